@@ -75,6 +75,7 @@ test("a note that is encrypted while it is open goes on, takes what another devi
   const isReadable = (name: string) => !name.includes("/todelete_");
   await waitUntil(async () => !(await findFilesWith(SECRET, desktop.userDataDir)).some(isReadable));
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(SECRET);
+  await page.getByRole("button", { name: "Could not be sent: Diary" }).waitFor();
   await noteRow(page, "Diary").click();
   await page.getByLabel(/^Encryption password/).fill(PASSWORD);
   await page.keyboard.press("Enter");

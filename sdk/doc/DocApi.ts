@@ -2,11 +2,13 @@ import { constants } from "../core/constants.ts";
 import { Action } from "../core/EventMessageEntity.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { OrvTools, type Bytes } from "../core/OrvTools.ts";
+import { RendererMessageClient } from "../core/RendererMessageClient.ts";
 import { MessageType } from "../message/MessageType.ts";
 import type { TemplateEntity } from "../template/TemplateEntity.ts";
 import type { CollaborationStatus, DocEntity, NewDocFields } from "./DocEntity.ts";
 import type { EditorToken, NoteComment } from "./DocServer.ts";
 import type { DocSource } from "./DocService.ts";
+import { TEXT_IS_LOCKED } from "./DocUploader.ts";
 import type { CreateDocParams, DocChanges, InfoChanges, SaveHtmlOptions } from "./DocWriter.ts";
 import { type StrandedNote, StrandedNotes } from "./StrandedNotes.ts";
 import { KbScopedApi } from "../core/KbScopedApi.ts";
@@ -265,6 +267,14 @@ export class DocApi extends KbScopedApi {
   /** Locks a protected note again: only its encrypted package stays on the device. That takes no password. */
   encryptDoc(docGuid: string, _password?: string): Promise<void> {
     return this.docs.clearEncryptedDocCache(this.kbGuid, docGuid);
+  }
+
+  /** Of words that a closed window has left. Tells this page's listeners what a sync tells them of other locked texts. */
+  async reportLockedText(docGuid: string): Promise<void> {
+    const { title } = await this.getDoc(docGuid, "local");
+    const message = { err: TEXT_IS_LOCKED.result(), kbGuid: this.kbGuid, docGuid, title };
+    const user = this.userContainer.get(RendererMessageClient);
+    await user.send2renderer(Action.User.SyncError, this.userGuid, message);
   }
 
   /** Of all knowledge bases, not only this one. */

@@ -19,8 +19,8 @@ const CONCURRENT_UPLOADS = 8;
 /** The first try, and two more after the server has asked for a body. */
 const MAX_TRIES = 3;
 
-/** Another device has written in the note, too, and what was written here waits for its password. */
-const TEXT_IS_LOCKED = OrvSdkError.error(Code.Conflict, "the note is locked", Extern.Encrypt);
+/** What was written here waits for the note's password. */
+export const TEXT_IS_LOCKED = OrvSdkError.error(Code.Conflict, "the note is locked", Extern.Encrypt);
 
 function externOf(error: unknown): string {
   return error instanceof OrvSdkError ? error.extern : "";

@@ -48,6 +48,8 @@ export interface SaveHtmlOptions {
   basedOn?: string | undefined;
   /** Source of the abstract, which stays as it is without one. */
   plainText?: string;
+  /** New files of the page. What has been stored since `saveResource` may have dropped one that no page named yet. */
+  files?: ReadonlyMap<string, Blob> | undefined;
 }
 
 function checkPageSize(doc: DocEntity, pageBytes: number): void {
@@ -127,12 +129,16 @@ export class DocWriter extends DocComponent {
       checkPageSize(doc, bytes.length);
       const named = new Set(resourceNames);
       const stored = await this.data.openResources(note);
-      const resources = stored.filter(({ dataId }) => named.has(dataId));
+      const again = resourceNames.flatMap((name) => {
+        const file = stored.some(({ dataId }) => dataId === name) ? undefined : options.files?.get(name);
+        return file ? { ...newData(note, "resource", name, file), data: file } : [];
+      });
+      const resources = [...stored.filter(({ dataId }) => named.has(dataId)), ...again];
       checkTotalSize(doc, bytes.length + sumBy(resources, ({ data }) => data.size));
 
       const page = newData(note, "html", constants.IndexHtml, bytes);
-      const objects = [page, ...(await this.copyBase(doc))];
-      const absent = resourceNames.filter((name) => !stored.some(({ dataId }) => dataId === name));
+      const objects = [page, ...again, ...(await this.copyBase(doc))];
+      const absent = resourceNames.filter((name) => !resources.some(({ dataId }) => dataId === name));
       // The page was read on a full disk. Without places for them, the upload would take its pictures from the server.
       if (!doc.protected && !(await this.data.rows.get(note.kbGuid, note.docGuid, constants.IndexHtml)))
         for (const name of absent)
@@ -171,10 +177,12 @@ export class DocWriter extends DocComponent {
   saveResource(note: NoteKey, name: string, file: Blob): Promise<void> {
     return withNoteLock(note.docGuid, async () => {
       const doc = await this.checkPermission(note.kbGuid, note.docGuid);
-      const page = await this.data.ensure(note, constants.IndexHtml);
+      // A newer page may have been announced, and not been read yet. But of a locked note nothing readable is stored.
+      const page = await this.data.open(note, constants.IndexHtml);
+      if (!page && doc.protected) throw OrvSdkError.notFound(constants.IndexHtml);
       OrvSdkError.checkParam(!isBodyId(name), `invalid name: ${name}`);
       const others = (await this.data.openResources(note)).filter(({ dataId }) => dataId !== name);
-      checkTotalSize(doc, page.data.size + file.size + sumBy(others, ({ data }) => data.size));
+      checkTotalSize(doc, (page?.data.size ?? 0) + file.size + sumBy(others, ({ data }) => data.size));
       await this.data.put(newData(note, "resource", name, file));
     });
   }

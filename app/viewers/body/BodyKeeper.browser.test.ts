@@ -1,5 +1,5 @@
 import { describe, expect, inject, onTestFinished, test, vi } from "vitest";
-import { delay, type Disposer } from "../../../base/index.ts";
+import { type Disposer } from "../../../base/index.ts";
 import { addNote, carry, twoDevices } from "../../../sdk/testing/notes.ts";
 import type { TestDevice } from "../../../sdk/testing/TestDevice.ts";
 import type { AppStore } from "../../store/AppStore.ts";
@@ -101,15 +101,17 @@ test.each([
     await load(body);
     const { docApi } = here.kb;
     const saveHtml = docApi.saveHtml.bind(docApi);
-    vi.spyOn(docApi, "saveHtml").mockImplementation(async (...args) => {
-      await delay(1000);
+    // Only this second counts, however busy the machine is.
+    vi.useFakeTimers({ toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    vi.spyOn(docApi, "saveHtml").mockImplementation((...args) => {
+      vi.setSystemTime(Date.now() + 1000);
       return saveHtml(...args);
     });
     await body.save(toBody("<p>old, and more</p>"));
 
     const save = vi.spyOn(body, "save").mockResolvedValue(true);
     vi.useFakeTimers({ toFake: ["setTimeout"] });
-    onTestFinished(() => void vi.useRealTimers());
     body.noteChange();
     vi.advanceTimersByTime(longestUnsavedMs - 1);
     expect(save).not.toHaveBeenCalled();
@@ -134,6 +136,34 @@ describe("what two windows have written in one note", () => {
     two.view.unsaved = undefined;
     await two.body.save(toBody(merged));
     expect(await load(one.body)).toEqual({ html: merged, isStored: true });
+  });
+
+  test("is stored although one of them closes while it reads what the other has saved", async () => {
+    const { here, docGuid } = await sharedNote();
+    const { body } = await openBody(here, docGuid);
+    await load(body);
+    await here.kb.docApi.saveHtml(docGuid, "<p>old</p><p>one</p>", "", []);
+    const reading = load(body);
+    expect(await body.save(toBody("<p>old and two</p>"))).toBe(true);
+    await reading;
+    expect(await here.kb.docApi.getHtml(docGuid)).toBe("<p>old and two</p><p>one</p>");
+  });
+
+  test("stays in the note when the other cancels its encryption while it is read", async () => {
+    const { here, there, docGuid, protect } = await sharedNote();
+    await protect();
+    await carry(there, here);
+    const { body } = await openBody(here, docGuid, PASSWORD);
+    await load(body);
+    const { docApi } = here.kb;
+    await docApi.saveHtml(docGuid, "<p>old</p><p>one</p>", "", [], { password: PASSWORD });
+    const decryptDoc = docApi.decryptDoc.bind(docApi);
+    vi.spyOn(docApi, "decryptDoc").mockImplementationOnce(async (...args) => {
+      await docApi.updateDocInfo(docGuid, { protected: 0, password: PASSWORD });
+      return decryptDoc(...args);
+    });
+    expect(await body.save(toBody("<p>old and two</p>"))).toBe(true);
+    expect(await docApi.getHtml(docGuid)).toBe("<p>old and two</p><p>one</p>");
   });
 
   test("isn't taken for deleted by a view that has failed to show it", async () => {
@@ -170,6 +200,30 @@ describe("what two windows have written in one note", () => {
     const { body } = await openBody(here, docGuid);
     expect((await load(body))?.html).toBe("<p>old and last</p><p>new</p>");
   });
+});
+
+test.each([
+  { name: "another window saves", isClosed: false },
+  { name: "another device's text arrives", isClosed: false, isFromElsewhere: true },
+  { name: "its window closes and another device's text arrives", isClosed: true, isFromElsewhere: true },
+])("a picture that was pasted just before $name stays in the note", async ({ isClosed, isFromElsewhere }) => {
+  const { here, docGuid, saveThere } = await sharedNote();
+  const { view, body } = await openBody(here, docGuid);
+  await load(body);
+  const stop = body.watch();
+  const path = await body.saveResource(new File(["a cake"], "cake.png"));
+  const name = path.replace("index_files/", "");
+  view.unsaved = { html: `<p>old</p><img src="${path}">`, text: "", resourceNames: [name] };
+  if (isClosed) closeWindow(stop);
+  if (isFromElsewhere) await saveThere("<p>old</p><p>theirs</p>");
+  else await here.kb.docApi.saveHtml(docGuid, "<p>old</p><p>theirs</p>", "", []);
+  const next = isClosed ? await openBody(here, docGuid) : { body };
+  const html = (await load(next.body))?.html ?? "";
+  expect(html).toContain(path);
+  if (!isClosed) expect(await body.save({ ...view.unsaved, html })).toBe(true);
+  const { buffer } = await here.kb.docApi.getResource(docGuid, name);
+  expect(new TextDecoder().decode(buffer)).toBe("a cake");
+  expect(await here.kb.docApi.getHtml(docGuid)).toContain("theirs");
 });
 
 test("what is typed without a network survives a crash, also when a newer body was announced but not read", async () => {
@@ -271,6 +325,30 @@ describe("what a closing window leaves of a protected note", () => {
     expect(await next.body.save(toBody("<p>old</p><p>newer</p>"))).toBe(true);
     await storeUnwrittenBody(next.store, { kbGuid: here.kbGuid, docGuid }, PASSWORD);
     expect(await here.kb.docApi.getHtml(docGuid)).toBe("<p>old and last</p><p>newer</p>");
+  });
+
+  test("joins what another window has left, and outlives a try with the password from before", async () => {
+    const { here, there, docGuid, protect } = await sharedNote();
+    await protect();
+    await carry(there, here);
+    const windows = await Promise.all(["one", "two"].map(() => openBody(here, docGuid, PASSWORD)));
+    for (const { body } of windows) await load(body);
+    for (const [index, { body, view }] of windows.entries()) {
+      const stop = body.watch();
+      view.unsaved = toBody(index ? "<p>old</p><p>two</p>" : "<p>one</p><p>old</p>");
+      closeWindow(stop);
+      view.unsaved = undefined;
+    }
+    await there.kb.certApi.updateCertPassword(PASSWORD, "new one");
+    await here.container.get("cert.service").ensureCert(undefined, true);
+
+    const { store, view } = await openBody(here, docGuid, PASSWORD);
+    const note = { kbGuid: here.kbGuid, docGuid };
+    await expect(storeUnwrittenBody(store, note, PASSWORD)).rejects.toThrow();
+    expect(view.password, "is asked for again").toBeUndefined();
+    await storeUnwrittenBody(store, note, "new one");
+    await here.kb.docApi.decryptDoc(docGuid, "new one");
+    expect(await here.kb.docApi.getHtml(docGuid)).toBe("<p>one</p><p>old</p><p>two</p>");
   });
 
   test("stays when it was sealed with a password that nobody knows any more", async () => {

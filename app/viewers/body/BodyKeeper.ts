@@ -66,12 +66,13 @@ export class BodyKeeper {
   private unconfirmed: NoteBody | undefined;
   /** A save deletes the resources that it doesn't name, but undo may bring back any picture of this view. */
   private readonly resourceNames = new Set<string>();
+  /** This view's, which no stored page names yet: what others store meanwhile leaves them out. */
+  private readonly newFiles = new Map<string, File>();
   /** Has taken what was typed since the note itself refused it. */
   private heir: DocEntity | undefined;
   /** For what a closing window leaves of a protected note. */
   private key: WrappedKey | undefined;
-  /** Whether it has left a body behind. Otherwise one of another window may lie there, and wait for the password. */
-  private hasLeft = false;
+  private readonly id = GuidTools.gen();
   /** Runs from the first change that isn't saved. */
   private deadline: ReturnType<typeof setTimeout> | undefined;
   /** How long the next save may wait at least. */
@@ -97,6 +98,8 @@ export class BodyKeeper {
       // Mostly it is this view's own save that the record tells of.
       if (base && (await this.docApi.getDoc(note.docGuid, "local")).dataMd5 === base.dataMd5) return;
       const { names, type, ...stored } = await this.read();
+      for (const [name, file] of this.newFiles)
+        if (!names.includes(name)) await this.docApi.saveResource(note.docGuid, name, file);
       // Another view is going to show it.
       if (base && isLiteNote(type) !== isLiteNote(note.type)) return;
       this.base = stored;
@@ -104,10 +107,12 @@ export class BodyKeeper {
       if (stored.html === base?.html) return;
       const { unconfirmed } = this;
       try {
-        const typed = (this.view.readUnsaved() ?? unconfirmed)?.html;
-        const html = !base || typed === undefined ? stored.html : mergePages(note.type, base.html, stored.html, typed);
-        this.unconfirmed = undefined;
-        await show({ html, isStored: html === stored.html });
+        const typed = this.view.readUnsaved() ?? unconfirmed;
+        const html = base && typed ? mergePages(note.type, base.html, stored.html, typed.html) : stored.html;
+        const isStored = html === stored.html;
+        // The save that waits for its turn may be the last one of a view that closes.
+        this.unconfirmed = unconfirmed && typed && !isStored ? { ...typed, html } : undefined;
+        await show({ html, isStored });
       } catch (err) {
         // The next save must not take what the view lacks for deleted.
         Object.assign(this, { base, unconfirmed });
@@ -142,10 +147,12 @@ export class BodyKeeper {
     // The name goes into addresses and Markdown as it is.
     const name = `${GuidTools.gen()}.${extractFileExtWithoutDot(file.name).replace(/\W/g, "")}`;
     this.resourceNames.add(name);
+    this.newFiles.set(name, file);
     try {
       await this.docApi.saveResource(this.note.docGuid, name, file);
     } catch (err) {
       this.resourceNames.delete(name);
+      this.newFiles.delete(name);
       void showSnackbar(`image[ ${file.name} ] upload error.`);
       if (OrvSdkError.from(err).extern === Extern.TooLarge) tellOfFailure(err);
       throw err;
@@ -203,7 +210,8 @@ export class BodyKeeper {
     if (!body) return true;
     const start = Date.now();
     try {
-      await this.storeBody(this.withKeptResources(body));
+      await this.storeBody({ ...this.withKeptResources(body), files: new Map(this.newFiles) });
+      for (const name of body.resourceNames) this.newFiles.delete(name);
       this.restMs = this.note.protected ? RESTS_PER_SEALING * (Date.now() - start) : 0;
     } catch (err) {
       Logger.error("saveHtml", { err });
@@ -214,8 +222,7 @@ export class BodyKeeper {
     }
     if (this.unconfirmed === body) {
       this.unconfirmed = undefined;
-      if (this.hasLeft) forgetUnwrittenBody(this.note);
-      this.hasLeft = false;
+      forgetUnwrittenBody(this.note, this.id);
     }
     return true;
   }
@@ -246,8 +253,6 @@ export class BodyKeeper {
     const bases = [base, base && unconfirmed && { ...base, html: unconfirmed.html }].filter(
       (page) => page !== undefined,
     );
-    const isLeft = leaveUnwrittenBody(this.note, this.withKeptResources(body), bases, this.key);
-    this.hasLeft ||= isLeft;
-    return isLeft;
+    return leaveUnwrittenBody(this.note, this.id, this.withKeptResources(body), bases, this.key);
   }
 }

@@ -14,6 +14,8 @@ export interface NoteBody {
   /** The source of the abstract. */
   text: string;
   resourceNames: string[];
+  /** Those that no stored page has named yet, as far as they are at hand. */
+  files?: ReadonlyMap<string, File>;
 }
 
 export interface StoredPage {
@@ -38,20 +40,28 @@ export function followOtherWindows(store: AppStore): void {
   });
 }
 
+interface ReadPage extends StoredPage {
+  type: string;
+  /** Of the note's resources. */
+  names: string[];
+}
+
 /** A protected note is unlocked for it. */
-export async function readStoredPage({ docApi }: KbServices, docGuid: string, password: string | undefined) {
+export async function readStoredPage(kb: KbServices, docGuid: string, password: string | undefined): Promise<ReadPage> {
+  const { docApi } = kb;
   // Before the page: with a mark that is newer than its page, the next save would replace one that nobody has read.
   const note = await docApi.getDoc(docGuid, "local");
-  const unlock = async () => note.protected && password && (await unlockAgain(docApi, note, password));
-  // A sync that brings a newer body leaves only its package.
-  await unlock();
-  const html = await docApi.getHtml(docGuid).catch(async (err: unknown) => {
-    if (!password) throw err;
-    // Such a sync may have ended just now.
-    await unlock();
-    return docApi.getHtml(docGuid);
-  });
-  return { html, dataMd5: note.dataMd5, type: note.type, names: await docApi.getResources(docGuid) };
+  try {
+    // A sync that brings a newer body leaves only its package.
+    if (note.protected && password) await unlockAgain(docApi, note, password);
+    const html = await docApi.getHtml(docGuid);
+    return { html, dataMd5: note.dataMd5, type: note.type, names: await docApi.getResources(docGuid) };
+  } catch (err) {
+    const { dataMd5, protected: isProtected } = await docApi.getDoc(docGuid, "local");
+    if (dataMd5 === note.dataMd5 && isProtected === note.protected) throw err;
+    // Such a sync has ended just now, or somebody has encrypted or decrypted the note.
+    return readStoredPage(kb, docGuid, password);
+  }
 }
 
 /**
@@ -71,7 +81,7 @@ export async function saveBody(
   let basedOn = bases[0]?.dataMd5;
   for (;;) {
     try {
-      const options = { password, basedOn };
+      const options = { password, basedOn, files: body.files };
       const { dataMd5 } = await kb.docApi.saveHtml(note.docGuid, html, body.text, resourceNames, options);
       tellOtherWindows(note);
       return { html, dataMd5 };

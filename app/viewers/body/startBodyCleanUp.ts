@@ -4,6 +4,7 @@ import { holdsChangedFile } from "../../editorext/files/fileRequests.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { KEY_UNWRITTEN_BODY, KEY_WINDOW_CLOSED, LocalStore } from "../../store/localStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
 import { isUploadingFiles, keepUploads } from "../../store/tabs/runningUploads.ts";
 import type { NoteKey } from "../editor/noteUpdates.ts";
@@ -15,7 +16,7 @@ import { listUnwrittenBodies, storeUnwrittenBody } from "./unwrittenBodies.ts";
 const CLOSING_MS = 1000;
 
 /** What belongs to this device's other users waits for them. */
-function listOwn(store: AppStore, notes: NoteKey[]): NoteKey[] {
+function listOwn<Note extends NoteKey>(store: AppStore, notes: Note[]): Note[] {
   return notes.filter(({ kbGuid }) => store.user && store.kbs?.getKb(kbGuid));
 }
 
@@ -23,6 +24,15 @@ function storeUnwrittenBodies(store: AppStore): void {
   for (const note of listOwn(store, listUnwrittenBodies())) {
     const storing = storeUnwrittenBody(store, note, store.getCertPassword(note.kbGuid));
     logFailure(storing, "Failed to store the note's last changes");
+  }
+}
+
+/** Only here it is known of them, so each sync would pass for one that has sent all. */
+function reportLockedBodies(store: AppStore): void {
+  for (const { isSealed, ...note } of listOwn(store, listUnwrittenBodies())) {
+    if (!isSealed || store.getCertPassword(note.kbGuid)) continue;
+    const reporting = getNoteKbServices(store, note).docApi.reportLockedText(note.docGuid);
+    logFailure(reporting, "Failed to tell of the note's last changes");
   }
 }
 
@@ -46,6 +56,10 @@ export function startBodyCleanUp(store: AppStore): void {
   reaction(
     () => Array.from(store.certPasswordMap),
     () => storeUnwrittenBodies(store),
+  );
+  reaction(
+    () => store.sync.isSyncing(),
+    (isSyncing) => isSyncing || reportLockedBodies(store),
   );
   const cleanUpSoon = debounce(() => cleanUp(store), CLOSING_MS);
   window.addEventListener("storage", ({ key, newValue }) => {

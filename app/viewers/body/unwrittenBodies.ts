@@ -3,7 +3,7 @@
 import { gcm } from "@noble/ciphers/aes.js";
 import { managedNonce } from "@noble/ciphers/utils.js";
 import { base64ToBytes, bytesToBase64 } from "../../../base/index.ts";
-import type { KbServices, WrappedKey } from "../../../sdk/index.ts";
+import { Code, type KbServices, OrvSdkError, type WrappedKey } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { KEY_UNREADABLE_BODY, KEY_UNWRITTEN_BODY, type LeftText, LocalStore } from "../../store/localStore.ts";
 import type { NoteKey } from "../editor/noteUpdates.ts";
@@ -14,8 +14,9 @@ import { lockUnlessShown } from "./unlockedNotes.ts";
 
 const KEY_ROUNDS = 200_000;
 
-function storageKey({ kbGuid, docGuid }: NoteKey) {
-  return `${KEY_UNWRITTEN_BODY}${kbGuid}:${docGuid}` as const;
+/** Of a note there may be several: each view has an id of its own. Earlier releases left one, under the note's key alone. */
+function storageKey({ kbGuid, docGuid }: NoteKey, viewId?: string) {
+  return `${KEY_UNWRITTEN_BODY}${kbGuid}:${docGuid}${viewId ? `:${viewId}` : ""}` as const;
 }
 
 /** An older page, written as the newer one with another text in place of what stands from `start` to `end`. */
@@ -47,19 +48,25 @@ function restore({ dataMd5, start, end, text }: LeftBase, newer: string): Stored
  * @param key Of a protected note. It is made ahead of its use, since a closing page can't wait for it.
  * @returns Whether there was room for it.
  */
-export function leaveUnwrittenBody(note: LostNote, body: NoteBody, bases: StoredPage[], key?: WrappedKey): boolean {
+export function leaveUnwrittenBody(
+  note: LostNote,
+  viewId: string,
+  body: NoteBody,
+  bases: StoredPage[],
+  key?: WrappedKey,
+): boolean {
   const { title, type, protected: isProtected } = note;
   const shortened = bases.map((page) => shorten(page, body.html));
   const left: LeftBody = { ...body, title, type, protected: isProtected, bases: shortened };
   const json = JSON.stringify(left);
-  if (!key) return LocalStore.set(storageKey(note), { json });
+  if (!key) return LocalStore.set(storageKey(note, viewId), { json });
   const sealed = managedNonce(gcm)(key.bytes).encrypt(new TextEncoder().encode(json));
-  return LocalStore.set(storageKey(note), { wrappedKey: key.wrapped, sealed: bytesToBase64(sealed) });
+  return LocalStore.set(storageKey(note, viewId), { wrappedKey: key.wrapped, sealed: bytesToBase64(sealed) });
 }
 
-/** For when a newer body has been stored. */
-export function forgetUnwrittenBody(note: NoteKey): void {
-  LocalStore.remove(storageKey(note));
+/** For when the view has stored a newer one. */
+export function forgetUnwrittenBody(note: NoteKey, viewId: string): void {
+  LocalStore.remove(storageKey(note, viewId));
 }
 
 async function derivePasswordKey(password: string, salt: string): Promise<Uint8Array> {
@@ -78,49 +85,73 @@ async function openLeftBody({ certApi }: KbServices, left: LeftText, password: s
   return new TextDecoder().decode(managedNonce(gcm)(key).decrypt(base64ToBytes(left.sealed)));
 }
 
-/** Stores what was left of this note, if anything. After a failure it stays for the next try. */
-export async function storeUnwrittenBody(store: AppStore, note: NoteKey, password?: string): Promise<void> {
-  const key = storageKey(note);
-  if (!LocalStore.get(key)) return;
-  await navigator.locks.request(key, async () => {
-    const sealed = LocalStore.get(key);
-    if (!sealed || !(password || "json" in sealed)) return;
-    const kb = getNoteKbServices(store, note);
-    let json: string;
-    try {
-      json = await openLeftBody(kb, sealed, password ?? "");
-    } catch (err) {
-      // Out of the way of the next one, and never deleted.
-      LocalStore.set(`${KEY_UNREADABLE_BODY}${note.kbGuid}:${note.docGuid}:${Date.now()}`, sealed);
-      forgetUnwrittenBody(note);
+/** The stored pictures that the page has had since its last save. What is stored before it would leave them out. */
+async function readNewFiles({ docApi }: KbServices, { docGuid }: NoteKey, body: NoteBody, pages: StoredPage[]) {
+  const names = body.resourceNames.filter((name) => !pages[0]?.html.includes(name));
+  const read = await Promise.allSettled(names.map((name) => docApi.getResource(docGuid, name)));
+  const found = read.flatMap((outcome) => (outcome.status === "fulfilled" ? outcome.value : []));
+  return new Map(found.map(({ name, buffer }) => [name, new File([buffer], name)]));
+}
+
+async function storeLeftBody(store: AppStore, note: NoteKey, viewId: string, password?: string): Promise<void> {
+  const sealed = LocalStore.get(storageKey(note, viewId));
+  if (!sealed || !(password || "json" in sealed)) return;
+  const kb = getNoteKbServices(store, note);
+  let json: string;
+  try {
+    json = await openLeftBody(kb, sealed, password ?? "");
+  } catch (err) {
+    if (err instanceof OrvSdkError) {
+      // It was changed elsewhere, and the next one may open it.
+      if (err.code === Code.AuthError) store.setCertPassword(note.kbGuid, null);
       throw err;
     }
-    const left = JSON.parse(json) as LeftBody;
-    const { title = "", type = "", protected: wasProtected = 0, bases = [], ...body } = left;
-    const from: LostNote = { kbGuid: note.kbGuid, docGuid: note.docGuid, title, type, protected: wasProtected };
-    const pages = bases.map((base) => restore(base, body.html));
-    try {
-      await saveBody(store, from, body, pages, password);
-    } catch (err) {
-      if (isFinalRefusal(err)) await keepUnsentBody(store, from, body, password);
-      else {
-        // The note was protected in the last moments of the page that left this.
-        const stored = await kb.docApi.getDoc(note.docGuid, "local");
-        if (stored.protected && !password) leaveUnwrittenBody(stored, body, pages, await kb.certApi.createKey());
-        throw err;
-      }
+    // Out of the way of the next one, and never deleted.
+    LocalStore.set(`${KEY_UNREADABLE_BODY}${note.kbGuid}:${note.docGuid}:${Date.now()}`, sealed);
+    forgetUnwrittenBody(note, viewId);
+    throw err;
+  }
+  const left = JSON.parse(json) as LeftBody;
+  const { title = "", type = "", protected: wasProtected = 0, bases = [], ...body } = left;
+  const from: LostNote = { kbGuid: note.kbGuid, docGuid: note.docGuid, title, type, protected: wasProtected };
+  const pages = bases.map((base) => restore(base, body.html));
+  try {
+    const files = await readNewFiles(kb, note, body, pages);
+    await saveBody(store, from, { ...body, files }, pages, password);
+  } catch (err) {
+    if (isFinalRefusal(err)) await keepUnsentBody(store, from, body, password);
+    else {
+      // The note was protected in the last moments of the page that left this.
+      const stored = await kb.docApi.getDoc(note.docGuid, "local");
+      if (stored.protected && !password) leaveUnwrittenBody(stored, viewId, body, pages, await kb.certApi.createKey());
+      throw err;
     }
-    forgetUnwrittenBody(note);
+  }
+  forgetUnwrittenBody(note, viewId);
+}
+
+/** Stores what was left of this note, if anything. After a failure it stays for the next try. */
+export async function storeUnwrittenBody(store: AppStore, note: NoteKey, password?: string): Promise<void> {
+  const isOfNote = ({ docGuid }: NoteKey) => docGuid === note.docGuid;
+  if (!listUnwrittenBodies().some(isOfNote)) return;
+  await navigator.locks.request(storageKey(note), async () => {
+    for (const { viewId } of listUnwrittenBodies().filter(isOfNote)) await storeLeftBody(store, note, viewId, password);
     // No view may follow that locks it again.
     if (password) await lockUnlessShown(store, note);
   });
 }
 
-export function listUnwrittenBodies(): NoteKey[] {
+interface UnwrittenBody extends NoteKey {
+  viewId: string;
+  isSealed: boolean;
+}
+
+export function listUnwrittenBodies(): UnwrittenBody[] {
   return Object.keys(localStorage)
     .filter((key) => key.startsWith(KEY_UNWRITTEN_BODY))
     .map((key) => {
-      const [kbGuid = "", docGuid = ""] = key.slice(KEY_UNWRITTEN_BODY.length).split(":");
-      return { kbGuid, docGuid };
+      const [kbGuid = "", docGuid = "", viewId = ""] = key.slice(KEY_UNWRITTEN_BODY.length).split(":");
+      const left = LocalStore.get(storageKey({ kbGuid, docGuid }, viewId));
+      return { kbGuid, docGuid, viewId, isSealed: left !== null && !("json" in left) };
     });
 }

@@ -21,12 +21,16 @@ export function isFinalRefusal(error: unknown): boolean {
 export function keepUnsentBody(
   store: AppStore,
   from: LostNote,
-  { html, text: plainText, resourceNames }: NoteBody,
+  { html, text: plainText, resourceNames, files }: NoteBody,
   password?: string,
 ): Promise<DocEntity> {
   return keepAsOwnNote(store, from, async (fields) => {
     // Where the note was only closed to this user, its pictures are still here. One that isn't must not hold up the text.
-    const read = async (name: string) => getNoteKbServices(store, from).docApi.getResource(from.docGuid, name);
+    const read = async (name: string) => {
+      const file = files?.get(name);
+      if (file) return { name, buffer: await file.arrayBuffer() };
+      return getNoteKbServices(store, from).docApi.getResource(from.docGuid, name);
+    };
     const found = await Promise.allSettled(resourceNames.map(read));
     const resources = found.flatMap((outcome) => (outcome.status === "fulfilled" ? outcome.value : []));
     const record = { ...fields, type: from.type, html, plainText, resources };
