@@ -57,11 +57,11 @@ function toSetAsideId(from: string, data: DocData): string {
   return toCopyId(appId, guidOf([from, ...linesOf(data)].join("\n")), owner);
 }
 
-/** Null when the stored bytes are not a document. */
+/** Null when what is stored is not a document. */
 export function decodeDocData(data: DocRow["data"]): DocData | null {
-  if ("blocks" in data) return data;
   try {
-    return JSON.parse(new TextDecoder().decode(data)) as DocData | null;
+    const doc = "blocks" in data ? data : (JSON.parse(new TextDecoder().decode(data)) as DocData | null);
+    return Array.isArray(doc?.blocks) ? doc : null;
   } catch {
     return null;
   }
