@@ -44,8 +44,12 @@ function run(command, args, cwd = rootDir) {
  * @returns {Record<string, { version?: string, optional?: boolean }>}
  */
 function packagesOf(lockFile) {
-  const path = join(rootDir, lockFile);
-  return existsSync(path) ? JSON.parse(readFileSync(path, "utf8")).packages : {};
+  try {
+    return JSON.parse(readFileSync(join(rootDir, lockFile), "utf8")).packages;
+  } catch {
+    // There is none yet, or it is damaged: the packages are installed anew.
+    return {};
+  }
 }
 
 /** Fills the folder's "node_modules" anew. Every package that we run ships its binaries, so none needs its install script. */
