@@ -14,13 +14,14 @@ export const parseXml = (text: string): Document => new DOMParser().parseFromStr
 /** A document of a thousand pages has a few hundred thousand. Each takes far more memory than room in the file. */
 const MOST_TAGS = 3_000_000;
 
-export function parsePart(files: Unzipped, name = ""): Document {
-  const bytes = files[name] ?? new Uint8Array();
+export function readXml(bytes: Uint8Array = new Uint8Array()): string {
   let tags = 0;
   for (let at = bytes.indexOf(0x3c); at >= 0; at = bytes.indexOf(0x3c, at + 1)) tags++;
   if (tags > MOST_TAGS) throw new Error("the file is too large");
-  return parseXml(strFromU8(bytes));
+  return strFromU8(bytes);
 }
+
+export const parsePart = (files: Unzipped, name = "") => parseXml(readXml(files[name]));
 
 // Whatever prefix the file gives the name.
 export const findAll = (parent: Document | Element, name: string) => [...parent.getElementsByTagNameNS("*", name)];

@@ -1,7 +1,9 @@
-import type { Unzipped } from "fflate";
+import { strFromU8, type Unzipped } from "fflate";
 import { findAll, parsePart, readLink, readRelationships } from "../packageParts.ts";
 
 const SHOW = "ppt/presentation.xml";
+/** Others than by its relationships alone. */
+const NAMES = /:(?:embed|id)\s*=/;
 
 /** How often the parts of a slide show are drawn. What lies in a layout or behind all of them is drawn on each slide. */
 export function countUses(files: Unzipped): Map<string, number> {
@@ -17,7 +19,9 @@ export function countUses(files: Unzipped): Map<string, number> {
     for (const [part, times] of parts) {
       add(uses, part, times);
       const places = readRelationships(files, part);
-      for (const element of parsePart(files, part).querySelectorAll("[*|embed], [*|id]"))
+      // Reading all slides of a long talk once more would take as long as drawing them.
+      const namesOthers = NAMES.test(strFromU8(files[part] ?? new Uint8Array(), true));
+      for (const element of namesOthers ? parsePart(files, part).querySelectorAll("[*|embed], [*|id]") : [])
         add(uses, places.get(readLink(element, "embed") || readLink(element, "id")), times);
       for (const place of places.values()) if (below && place.startsWith(below)) add(next, place, times);
     }

@@ -49,10 +49,22 @@ function nameFonts(fonts: Font[], isBold: boolean): string {
   return `${isBold ? "bold " : ""}${SIZE}px ${shown}sans-serif`;
 }
 
+/** Of words, which come again and again, by font. */
+const widths = new Map<string, number>();
+const MOST_WIDTHS = 50_000;
+
 /** In pixels; the size is in points. */
 function measureWidth(text: string, size: number, isBold: boolean, font: Font, asianFont?: Font): number {
+  const fonts = nameFonts([font, asianFont], isBold);
+  const key = `${fonts}${text}`;
+  let width = widths.get(key);
+  if (width === undefined) {
+    width = measure(text, fonts).width / SIZE;
+    if (widths.size >= MOST_WIDTHS) widths.clear();
+    widths.set(key, width);
+  }
   const share = (missingFonts.get(font ?? "") ?? 100) / 100;
-  return (measure(text, nameFonts([font, asianFont], isBold)).width / SIZE) * share * size * PIXELS_IN_POINT;
+  return width * share * size * PIXELS_IN_POINT;
 }
 
 /** The package would otherwise reckon with widths of a few fonts of its own. It asks for no more than this. */

@@ -4,7 +4,7 @@ import { inheritLooks } from "./inheritLooks.ts";
 import { markSlideNumbers, numberLines } from "./numberSlides.ts";
 import { openDiagrams } from "./openDiagrams.ts";
 import { openTemplates } from "./openTemplates.ts";
-import { child, find, findAll, parseXml } from "../packageParts.ts";
+import { child, find, findAll, parseXml, readXml } from "../packageParts.ts";
 import { placeShapes } from "./placeShapes.ts";
 import { moveSigns, readSigns, SIGN_FONT } from "../readSigns.ts";
 import { writeColors } from "./slideColors.ts";
@@ -78,7 +78,7 @@ export function prepareSlides(files: Unzipped): Unzipped {
   for (const kind of [TEMPLATE, SHOWN])
     for (const [name, bytes] of Object.entries(files)) {
       if (!kind.test(name)) continue;
-      const part = parseXml(writeColors(strFromU8(bytes)));
+      const part = parseXml(writeColors(readXml(bytes)));
       writeBullets(part);
       colorLetters(part);
       markSlideNumbers(part);
