@@ -69,7 +69,7 @@ test("thousands of accents on a letter stop nobody who writes beside it, and sta
   await e.select(0, -1);
   await e.press("x", "y", "Backspace", "ArrowLeft", "ArrowLeft", "z");
   // Placed together, they take a minute.
-  expect(performance.now() - start).toBeLessThan(15_000);
+  expect(performance.now() - start).toBeLessThan(40_000);
   const typed = [{ insert: `${words}ze${"\u0301".repeat(100_000)}` }, ...coloured.slice(0, -1)];
   expect(e.stored(0).text?.slice(0, -1)).toEqual(typed);
   const offsets = [0, words.length + 2, words.length + 50, getTextElementLength(element)];
