@@ -220,14 +220,20 @@ describe("a legacy note", () => {
     await page.keyboard.type(" no");
     await frame().getByText("Go home no").waitFor();
 
-    await page.keyboard.press("Control+e");
-    await activePane(page).getByRole("button", { name: "Edit (Ctrl+E)" }).waitFor();
-    // What is pressed while reading doesn't count.
-    await frame().getByText("From elsewhere").click();
-    await page.keyboard.press("Control+e");
-    await frame().locator("body[contenteditable=true]:focus").waitFor();
-    await page.keyboard.type("w");
-    await frame().getByText("Go home now").waitFor();
+    // Who selects words while reading means to copy them, but who presses them goes on there.
+    const first = frame().getByText("From elsewhere");
+    for (const [choose, typed, line] of [
+      [() => first.selectText(), "w", "Go home now"],
+      [() => first.click({ position: { x: 1, y: 8 } }), "Not ", "Not From elsewhere"],
+    ] as const) {
+      await page.keyboard.press("Control+e");
+      await activePane(page).getByRole("button", { name: "Edit (Ctrl+E)" }).waitFor();
+      await choose();
+      await page.keyboard.press("Control+e");
+      await frame().locator("body[contenteditable=true]:focus").waitFor();
+      await page.keyboard.type(typed);
+      await frame().getByText(line).waitFor();
+    }
 
     // The keys that follow a hotkey are meant for what it opens, so the application hears it before they come.
     const isHeardAtOnce = await frame()

@@ -80,7 +80,8 @@ describe("writing a note", () => {
     await expectSoon(() => page.title(), "Lisbon - Orvella");
 
     await expectToArrive(browser, ["Lisbon", "We leave on Friday."]);
-    await activePane(browser).getByText("We leave").click();
+    const line = activePane(browser).getByText("We leave");
+    await line.click({ position: { x: 1, y: 8 } });
     await browser.keyboard.type("not yet");
     await browser.keyboard.press("Control+e");
     await browser.keyboard.type("Good: ");
@@ -91,8 +92,8 @@ describe("writing a note", () => {
 
     await browser.keyboard.press("Control+e");
     await activePane(browser).getByRole("button", { name: "Edit (Ctrl+E)" }).waitFor();
-    // What was pressed while reading doesn't count.
-    await activePane(browser).getByText("We leave").click();
+    // Who selects words while reading means to copy them.
+    await line.selectText();
     await browser.keyboard.press("Control+e");
     await browser.keyboard.type("now ");
     await expectSoon(() => noteLines(browser), ["Lisbon", "Good: now We leave on Friday. At nine."]);

@@ -75,7 +75,7 @@ export class CollabView {
   private isUnstored = false;
   /** The user may not even read the note any more. */
   private isOutOfReach = false;
-  /** Leads back to where the user was writing when the note was last put into reading mode. */
+  /** Leads back to where the user has last written, or pressed while reading. */
   private goBack: (() => boolean) | undefined;
   /** The record that carries the flags of how to open; `props.note` is replaced by every refresh. */
   private readonly openedAs: DocEntity;
@@ -127,10 +127,14 @@ export class CollabView {
     const refreshTabs = () => logFailure(store.tabs.updateOpenedNotes(), "Failed to reload tab notes");
     this.titleWriter = new TitleWriter(getNoteKbServices(store, props.note).docApi, props.note, refreshTabs);
 
+    this.goBack = undefined;
     const root = editor.rootContainer();
+    const onClick = (event: MouseEvent) => this.handleClick(event);
     const onDoubleClick = (event: MouseEvent) => this.handleDoubleClick(event);
+    root.addEventListener("click", onClick);
     root.addEventListener("dblclick", onDoubleClick);
     this.whileHeld = new Owner();
+    this.whileHeld.own(() => root.removeEventListener("click", onClick));
     this.whileHeld.own(() => root.removeEventListener("dblclick", onDoubleClick));
     // The press that brings the focus isn't over yet.
     const onEarlyFocus = () => editor.later(() => this.hasLoaded || EarlyKeys.of(props.note.docGuid)?.takeFocus());
@@ -267,17 +271,18 @@ export class CollabView {
       return;
     }
     const hadFocus = editor.rootElement.contains(document.activeElement);
-    if (readonly && !editor.isReadOnly()) this.goBack = editor.keepPlace();
+    if (readonly && !editor.isReadOnly()) {
+      const { endBlock } = editor.getSelectionDetail();
+      // From the title the way leads into the text.
+      this.goBack = endBlock && editor.isTitleBlock(endBlock) ? undefined : editor.keepPlace();
+    }
     editor.setReadOnly(readonly);
     if (!readonly) this.goOnWriting(editor);
     else if (hadFocus) this.focus();
   }
 
-  /** Where the user was. From the title the way leads into the text. */
   private goOnWriting(editor: Editor): void {
-    const isBack = this.goBack?.();
-    const { endBlock } = editor.getSelectionDetail();
-    if (!isBack || !endBlock || editor.isTitleBlock(endBlock)) return beginWriting(editor);
+    if (!this.goBack?.()) return beginWriting(editor);
     // What was selected to be copied isn't to be written over.
     getSelection()?.collapseToEnd();
     this.focus();
@@ -309,6 +314,14 @@ export class CollabView {
     const { store, props } = this;
     const kb = store.user && !this.isOutOfReach && editor.isDirty() ? store.kbs?.getKb(props.note.kbGuid) : undefined;
     if (kb) logFailure(uploadOfflineEdits(store, kb.kbServer, props.note), "syncOfflineDoc");
+  }
+
+  /** Who presses a link or a picture while reading, or selects words to copy them, chooses no place to write. */
+  private handleClick({ target }: MouseEvent): void {
+    const editor = this.loadedEditor;
+    const pressed = target instanceof Element && target.closest(".text-element, a, [data-node-type=box]");
+    if (editor?.isReadOnly() && pressed && pressed.matches(".text-element") && getSelection()?.isCollapsed)
+      this.goBack = editor.keepPlace();
   }
 
   private handleDoubleClick({ target, clientX, clientY }: MouseEvent): void {

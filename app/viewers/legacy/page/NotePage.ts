@@ -4,7 +4,7 @@ import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
 import { reveal, startOutline, tidyOutline } from "./outline.ts";
 import { OutlineHistory } from "./OutlineHistory.ts";
-import { exec, getCaretElement, getRange, replacePage, select, serializePage } from "./pageDom.ts";
+import { exec, getCaretElement, getRange, keepPlace, replacePage, select, serializePage } from "./pageDom.ts";
 import { fitFrame, keepTextReadable } from "./pageLook.ts";
 import type { PageContent } from "./protocol.ts";
 import { readLines } from "./readLines.ts";
@@ -26,8 +26,8 @@ export class NotePage {
   autoEditByDblclick = Boolean(query.get("canEdit"));
   /** Where the double click was that asked for editing. */
   wantedCaret: Range | undefined;
-  /** Where the user was writing when the page was last put into reading mode. */
-  private writtenLast: Range | undefined;
+  /** Leads back to where the user has last written, or pressed while reading. */
+  private goBack: (() => void) | undefined;
 
   private readonly history = this.isOutline ? new OutlineHistory() : undefined;
 
@@ -37,10 +37,16 @@ export class NotePage {
   setReadOnly(readOnly: boolean): void {
     if (readOnly === this.isReadOnly) return;
     this.isReadOnly = readOnly;
-    if (readOnly) this.writtenLast = getRange()?.cloneRange();
-    else this.wantedCaret ??= this.writtenLast;
+    if (readOnly) this.goBack = keepPlace();
     document.body.contentEditable = String(!readOnly);
     void this.showNote();
+    if (!readOnly) this.goBack?.();
+  }
+
+  /** Who presses a picture while reading, or selects words to copy them, chooses no place to write. */
+  choosePlace({ target }: MouseEvent): void {
+    const isPlace = getRange()?.collapsed && !(target instanceof HTMLImageElement);
+    if (this.isReadOnly && isPlace) this.goBack = keepPlace();
   }
 
   /** As its mode asks: the text to edit, or what is rendered from it. */

@@ -109,11 +109,11 @@ export function replacePage(html: string): void {
   for (const element of next.querySelectorAll(UNSAVED)) element.remove();
   for (const element of document.querySelectorAll(`[${PASSING_MARKS.tone}]`))
     element.removeAttribute(PASSING_MARKS.tone);
-  const [container, caret] = [getRange()?.startContainer, readCaret()];
+  const container = getRange()?.startContainer;
+  const goBack = keepPlace();
   replaceNodes(document.head, next.head);
   replaceNodes(document.body, next.body);
-  const place = container && caret && !document.body.contains(container) ? findCaret(caret) : undefined;
-  if (place) select(place);
+  if (container && !document.body.contains(container)) goBack();
 }
 
 export function getRange(): Range | undefined {
@@ -160,6 +160,16 @@ function findCaret({ text, offset }: PageCaret): Range | undefined {
     rest -= node.length;
   }
   return undefined;
+}
+
+/** Gives a function that leads back to where the caret is now, or beside the same words if their line was replaced. */
+export function keepPlace(): () => void {
+  const [range, caret] = [getRange()?.cloneRange(), readCaret()];
+  const container = range?.startContainer;
+  return () => {
+    const place = container && document.body.contains(container) ? range : caret && findCaret(caret);
+    if (place) select(place);
+  };
 }
 
 /** For a change that leaves the words as they are. */

@@ -84,7 +84,7 @@ function handleClick(page: NotePage, event: MouseEvent): void {
     return;
   }
   const link = target instanceof Element ? target.closest("a, area") : null;
-  if (!link) return;
+  if (!link) return page.choosePlace(event);
   // The frame never leaves the note.
   event.preventDefault();
   const href = link.getAttribute("href") ?? "";
