@@ -18,7 +18,8 @@ const LONGEST_DELAY_MS = 60_000;
  * server can take the port and answer our windows.
  */
 export class AccountServer {
-  private readonly door = createServer({ pauseOnConnect: true }, (socket) => this.handOn(socket));
+  // Without `noDelay`, the end of a large answer would wait for 40 ms.
+  private readonly door = createServer({ pauseOnConnect: true, noDelay: true }, (socket) => this.handOn(socket));
   /** Once it can answer. */
   private child: ChildProcess | undefined;
   /** By number, until the child says that it has them. */
