@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { Readable } from "node:stream";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { provideDocuments } from "./editing/mountEditing.ts";
 import { outputLog } from "./Log.ts";
@@ -63,6 +64,8 @@ test("tidying removes the files that nothing uses, and no other", async () => {
   await send("gone", announce("gone", ["deleted"]), "resource", "deleted");
   notes.remove(services.access.read(user, kbGuid, "gone"));
   await put("never named");
+  const slowUpload = new Readable({ read: () => {} });
+  const arriving = files.put(slowUpload);
 
   const removedAfter = async (ms: number) => {
     letTimePass(ms);
@@ -72,6 +75,8 @@ test("tidying removes the files that nothing uses, and no other", async () => {
   expect(await removedAfter(0)).toEqual([]);
   expect(await removedAfter(2 * HOUR_MS)).toEqual(["deleted", "never named"]);
   expect(await removedAfter(24 * HOUR_MS)).toEqual(["whole", "part", "deleted", "never named"]);
+  slowUpload.push(null);
+  expect(files.has((await arriving).hash)).toBe(true);
 });
 
 test("the history of a note that is written for years keeps the last page of each sitting", async () => {

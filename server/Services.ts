@@ -80,7 +80,8 @@ export class Services {
 
   private readonly words: WordIndex;
   private strangeFiles = 0;
-  private lastTidied = Date.now();
+  /** By `performance.now()`, which nobody sets back. */
+  private lastTidied = performance.now();
 
   constructor(
     private readonly dataDir: string,
@@ -131,12 +132,12 @@ export class Services {
   }
 
   isUntidy(): boolean {
-    return Date.now() - this.lastTidied >= TIDY_INTERVAL_MS || this.files.bytesSinceSweep >= TIDY_AFTER_BYTES;
+    return performance.now() - this.lastTidied >= TIDY_INTERVAL_MS || this.files.bytesSinceSweep >= TIDY_AFTER_BYTES;
   }
 
   /** Drops expired sessions, abandoned uploads, and the files and words that nothing uses. */
   async tidy(): Promise<void> {
-    this.lastTidied = Date.now();
+    this.lastTidied = performance.now();
     void this.words.tidy();
     this.sessions.dropExpired();
     this.uploads.dropAbandoned();

@@ -13,13 +13,15 @@ export interface StoredFile {
   size: number;
 }
 
-/** A file is written before the row that names it; the sweep leaves it alone for this long. */
+/** A file is stored before the row that names it; the sweep leaves it alone for this long. */
 const GRACE_MS = 120_000;
 const DRAFT = "draft-";
 
 /** Files named by the hash of their content. A file appears whole or not at all, and never changes. */
 export class FileStore {
   private readonly keepQueries: string[] = [];
+  /** Those that are being written. A slow disk may take minutes over the end of a large one. */
+  private readonly drafts = new Set<string>();
   /** Much of it may have replaced older files, which stay until the next sweep. */
   bytesSinceSweep = 0;
 
@@ -51,7 +53,9 @@ export class FileStore {
 
   /** Resolves when the file is on disk. What can't be stored is read to its end all the same: its sender waits for that. */
   async put(content: Uint8Array | Readable): Promise<StoredFile> {
-    const draftPath = join(this.folder, DRAFT + randomUUID());
+    const draft = DRAFT + randomUUID();
+    const draftPath = join(this.folder, draft);
+    this.drafts.add(draft);
     const chunks = content instanceof Uint8Array ? [content] : content.iterator({ destroyOnReturn: false });
     try {
       const stored = await writeDurably(draftPath, chunks);
@@ -66,6 +70,8 @@ export class FileStore {
       await rm(draftPath, { force: true });
       if (content instanceof Readable) await finished(content.resume()).catch(() => {}); // Its sender may have gone.
       throw error;
+    } finally {
+      this.drafts.delete(draft);
     }
   }
 
@@ -97,7 +103,7 @@ export class FileStore {
     let strangers = 0;
     for (const name of names) {
       const [path, hash] = [join(this.folder, name), basename(name)];
-      if (inUse.has(hash)) continue;
+      if (inUse.has(hash) || this.drafts.has(hash)) continue;
       const stats = statSync(path, { throwIfNoEntry: false });
       if (!stats?.isFile() || stats.mtimeMs >= now - GRACE_MS) continue;
       if (!known.has(hash) && !hash.startsWith(DRAFT)) {
