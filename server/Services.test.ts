@@ -100,11 +100,14 @@ test("the history of a note that is written for years keeps the last page of eac
   expect(pages.filter((page) => page?.endsWith("begun"))).toHaveLength(33);
 });
 
-test("an encrypted note full of photos doesn't fill the disk, and keeps versions of all times", async () => {
+test.each([
+  { megabytes: 10, count: 10, ages: ["0-0.1", "1-4", "4-15", "20-21"] },
+  { megabytes: 60, count: 5, ages: ["0-0.1", "1-4", "20-21"] },
+])("an encrypted note with $megabytes MB of photos keeps $count versions, of all times", async (each) => {
   const { services, user } = await openServices();
   const { files, notes, revisions } = services;
   // A file of this size takes no room.
-  vi.spyOn(files, "size").mockReturnValue(10 * 1024 * 1024);
+  vi.spyOn(files, "size").mockReturnValue(each.megabytes * 1024 * 1024);
   const fields = noteFields.parse({ title: "", protected: 1 });
   const { id } = notes.save(user, user.kbGuid, "diary", fields, (noteId) => {
     for (let i = 0; i < 400; i++) {
@@ -114,17 +117,13 @@ test("an encrypted note full of photos doesn't fill the disk, and keeps versions
     }
   });
   const versions = revisions.list(id);
-  expect(versions).toHaveLength(10);
-  const packages = versions.slice(0, 3).map(({ packageHash }) => parseInt(packageHash ?? "", 16));
-  expect(packages).toEqual([399, 398, 397]);
-  const daysAgo = versions.map(({ version }) => (Date.now() - version) / (24 * HOUR_MS));
-  for (const [from, to] of [
-    [0.001, 0.1],
-    [1, 4],
-    [4, 15],
-    [20, 21],
-  ] as const)
+  expect(versions).toHaveLength(each.count);
+  expect(parseInt(versions[0]?.packageHash ?? "", 16)).toBe(399);
+  const daysAgo = versions.slice(1).map(({ version }) => (Date.now() - version) / (24 * HOUR_MS));
+  for (const age of each.ages) {
+    const [from = 0, to = 0] = age.split("-").map(Number);
     expect(daysAgo.filter((days) => days >= from && days < to)).not.toHaveLength(0);
+  }
 });
 
 test("a note token is good for its note, its time, and no more than its user may do now", async () => {

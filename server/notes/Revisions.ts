@@ -7,7 +7,8 @@ import { SITTING_MS } from "./groupVersions.ts";
 const RECENT_REVISIONS = 100;
 /** Of one encrypted note: each version holds all its pictures once more. */
 const MAX_PACKAGES_BYTES = 100 * 1024 * 1024;
-const RECENT_PACKAGES = 3;
+/** However large they are: yesterday's text must be among them. */
+const MIN_PACKAGES = 5;
 
 export interface Resource extends StoredFile {
   name: string;
@@ -96,16 +97,16 @@ export class Revisions {
     this.db.run(sql, noteId, version);
   }
 
-  /** The older versions are, the further apart are those that stay. The first is one of them. */
+  /** The older versions are, the further apart are those that stay. The first and the present one are among them. */
   private thinOutPackages(noteId: number): void {
     const packages = this.list(noteId).map(({ version, packageHash }) => ({
       version,
       bytes: packageHash ? this.files.size(packageHash) : 0,
     }));
     const timeOf = (i: number) => packages[i]?.version ?? 0;
-    const gapAround = (i: number) => (timeOf(i - 1) - timeOf(i + 1)) / (Date.now() - timeOf(i));
-    while (sumBy(packages, ({ bytes }) => bytes) > MAX_PACKAGES_BYTES && packages.length > RECENT_PACKAGES + 1) {
-      const dropped = minBy(range(RECENT_PACKAGES, packages.length - 1), gapAround) ?? 0;
+    const gapAround = (i: number) => (timeOf(i - 1) - timeOf(i + 1)) / (timeOf(0) - timeOf(i));
+    while (sumBy(packages, ({ bytes }) => bytes) > MAX_PACKAGES_BYTES && packages.length > MIN_PACKAGES) {
+      const dropped = minBy(range(1, packages.length - 1), gapAround) ?? 0;
       this.db.run("DELETE FROM revisions WHERE noteId = ? AND version = ?", noteId, timeOf(dropped));
       packages.splice(dropped, 1);
     }
