@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { createReadStream, existsSync, mkdirSync, rmSync, statSync } from "node:fs";
 import { mkdir, open, readdir, readFile, rename, rm } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { dirname, join } from "node:path";
 import { Readable } from "node:stream";
 import { finished } from "node:stream/promises";
 import type { Database } from "./Database.ts";
@@ -92,7 +92,8 @@ export class FileStore {
    */
   async sweep(now = Date.now()): Promise<number> {
     this.bytesSinceSweep = 0;
-    const names = await readdir(this.folder, { recursive: true });
+    // Without their types, Node would look at each file, and hold everybody up.
+    const entries = await readdir(this.folder, { recursive: true, withFileTypes: true });
     // No await between the look and the removals: an upload may store the same content again.
     const rows = this.keepQueries.flatMap((sql) => this.db.all<{ hash: string | null }>(sql));
     const inUse = new Set(rows.flatMap(({ hash }) => hash ?? []));
@@ -101,9 +102,9 @@ export class FileStore {
       for (const hash of inUse) if (!known.has(hash)) this.db.run("INSERT OR IGNORE INTO storedFiles VALUES (?)", hash);
     });
     let strangers = 0;
-    for (const name of names) {
-      const [path, hash] = [join(this.folder, name), basename(name)];
+    for (const { parentPath, name: hash } of entries) {
       if (inUse.has(hash) || this.drafts.has(hash)) continue;
+      const path = join(parentPath, hash);
       const stats = statSync(path, { throwIfNoEntry: false });
       if (!stats?.isFile() || stats.mtimeMs >= now - GRACE_MS) continue;
       if (!known.has(hash) && !hash.startsWith(DRAFT)) {
