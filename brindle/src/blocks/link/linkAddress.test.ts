@@ -30,6 +30,9 @@ test.each([
   ["见http://a.com/飲み物/コーヒー豆。", "http://a.com/飲み物/コーヒー豆"],
   ["在http://a.com/2024年/报告1月.pdf。", "http://a.com/2024年/报告1月.pdf"],
   ["见http://a.com/x(第2页)", "http://a.com/x"],
+  ["http://a.com/第2章", "http://a.com/第2章"],
+  ["http://a.com/wiki/L’Équipe", "http://a.com/wiki/L’Équipe"],
+  ["‘http://a.com/x’的说明", "http://a.com/x"],
   ["(nothing).", undefined],
 ])("the address in the sentence %s", (text, link) => {
   expect(findLinkInSentence(text)?.link).toBe(link);

@@ -5,15 +5,19 @@ const LINK_ENDINGS = [".com", ".org", ".net", ".cn"];
 const BRACKETS = new Map(
   ["()", "[]", "{}", "<>", "（）", "「」", "《》", "【】"].map((pair) => [pair.charAt(1), pair.charAt(0)]),
 );
+/** Full-width ones, dashes and quotation marks, but not the apostrophe of "wiki/L’Équipe". */
+const SIGN = String.raw`[\u2014-\u2018\u201a-\u2026\u3000-\u303f\uff00-\uffef]`;
+const UNSPACED = String.raw`[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}]`;
 /**
- * Where a sentence goes on behind an address without a blank: at a full-width sign, a dash, or a Chinese or Japanese letter.
- * Behind a sign such as "/" that letter is a part of the address, and in front of more of the path, or of a file's ending.
+ * Where a sentence goes on behind an address without a blank: at such a sign, or a Chinese or Japanese letter. That is a
+ * part of the address when another one is, behind a sign such as "/", and in front of more of the path or a file's ending.
  */
-const NEXT_WORDS =
-  /[\u2014-\u2026\u3000-\u303f\uff00-\uffef]|(?<![/=&#?.%_\-\p{scx=Han}\p{scx=Hira}\p{scx=Kana}])[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}](?![^\u3000-\u303f\uff00-\uffef]*[./][\p{L}\d])/u;
-/** Behind a full-width sign, and between a Chinese or Japanese letter and the next address. */
-const NEXT_LINK =
-  /(?<=[\u2014-\u2026\u3000-\u303f\uff00-\uffef]|[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}](?=https?:|www\.))/u;
+const NEXT_WORDS = new RegExp(
+  String.raw`${SIGN}|(?<!${UNSPACED}.*?|[/=&#?.%_\-])${UNSPACED}(?![^\u3000-\u303f\uff00-\uffef]*[./][\p{L}\d])`,
+  "u",
+);
+/** Behind such a sign, and between a Chinese or Japanese letter and the next address. */
+const NEXT_LINK = new RegExp(String.raw`(?<=${SIGN}|${UNSPACED}(?=https?:|www\.))`, "u");
 const ADDRESS_CHAR = /[a-z\d%_\-.~+?$/&:\\]/i;
 
 /**
