@@ -15,5 +15,6 @@ test("the closest titles are suggested first, however many others hold one of th
   expect((await suggest("walnut pes"))[0]).toBe("Walnut pesto");
   expect((await suggest("pes  WALN"))[0]).toBe("Walnut pesto");
   expect((await suggest("walnut")).slice(0, 2)).toEqual(["Walnut", "Walnut pesto"]);
+  expect(await suggest("walnut pesto.md")).toHaveProperty("0", "Walnut pesto");
   expect((await suggest("pesto 7x")).toSorted()).toEqual(["Pesto", "Walnut pesto"]);
 });

@@ -2,7 +2,7 @@
 import { uniqBy } from "es-toolkit";
 import type { WikiLinkItem } from "../../../brindle/index.ts";
 import { type DocEntity, type KbServices, OrvCrypto } from "../../../sdk/index.ts";
-import { splitAtMatches, toPattern, toStartPattern, wordsOf } from "../../store/notes/matchTitles.ts";
+import { FILE_ENDING, splitAtMatches, toPattern, toStartPattern, wordsOf } from "../../store/notes/matchTitles.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
@@ -57,11 +57,12 @@ export async function getWikiLinks(services: KbServices, query: string): Promise
   const { index } = references;
   const highlight = (name: string) =>
     splitAtMatches(name, query).flatMap((text, place) => (text ? { text, highlight: place % 2 === 1 } : []));
+  const whole = toStartPattern(wordsOf(query.replace(FILE_ENDING, "")));
   const start = toStartPattern(words);
   const patterns = words.map((word) => toPattern([word]));
   const each = patterns.map((pattern) => [pattern]);
   const notes = findFirst(
-    [[new RegExp(`${start.source}$`, "i")], [start], patterns, ...each],
+    [[new RegExp(`${whole.source}$`, "i")], [start], patterns, ...each],
     (wanted, limit) => index.findDocByTitle(wanted, limit),
     (note) => note.id,
   );

@@ -7,7 +7,7 @@ import { type SyntheticEvent, useEffect, useMemo, useRef, useState } from "react
 import { flushSync } from "react-dom";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
-import { filterByTitle, splitAtMatches, toUsualWidth } from "../../store/notes/matchTitles.ts";
+import { FILE_ENDING, filterByTitle, splitAtMatches, toUsualWidth } from "../../store/notes/matchTitles.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { focusToNote } from "../../store/tabs/noteCommands.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -45,13 +45,13 @@ const Palette = observer(function Palette({ notes, onOpenNote, onClose }: Palett
   const { tabs, sync } = useAppStore();
   const text = useText();
   const [query, setQuery] = useState("");
-  const named = useMemo(() => notes.map((note) => ({ note, title: toUsualWidth(extractNoteTitle(note)) })), [notes]);
+  const namesFile = FILE_ENDING.test(query);
+  const named = useMemo(
+    () => notes.map((note) => ({ note, title: toUsualWidth(namesFile ? note.title : extractNoteTitle(note)) })),
+    [notes, namesFile],
+  );
   // Once for each letter, where the list would filter whenever it renders.
-  const found = useMemo(() => {
-    // Who knows a Markdown note by its file may type the ending.
-    const name = query.replace(/(?<=.)\.(md?)?$/i, "");
-    return filterByTitle(named, name, MOST_SUGGESTIONS);
-  }, [named, query]);
+  const found = useMemo(() => filterByTitle(named, query, MOST_SUGGESTIONS), [named, query]);
 
   // Enter may come before the notes.
   const isAwaited = useRef(false);

@@ -6,6 +6,9 @@ const LETTERS = [...range(0x21, 0x250), ...range(0x1e00, 0x1f00), ...range(0xff0
   String.fromCharCode(code),
 );
 
+/** At the end of a query: who knows a Markdown note by its file may type the ending. */
+export const FILE_ENDING = /(?<=.)\.(md?)?$/i;
+
 export function toUsualWidth(text: string): string {
   return text.replace(/[\u3000\uff01-\uff5e]/g, (wide) => wide.normalize("NFKC"));
 }
