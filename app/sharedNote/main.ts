@@ -133,6 +133,9 @@ function connect(host: HTMLElement, start: MemberStart): void {
 // Whoever copies the address must not pass on the token in it, which signs its holder in.
 history.replaceState(null, "", location.pathname);
 
+// Other sites may frame a public note, but not the page on which one signs in. A sandbox lets no link replace them.
+if (window.top !== window) document.querySelector("header a")?.setAttribute("target", "_blank");
+
 const host = document.getElementById("note");
 if (host?.dataset.start) {
   registerEncryptText();

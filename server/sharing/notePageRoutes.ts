@@ -79,7 +79,7 @@ export function mountNotePage(services: Services, router: Router): void {
     const doc = contentOf(note);
     if (!doc) return sharedNoteReply(services, page, note);
     const bar = html`<header class="bar">
-      <span>${page.texts.sharedNote}</span><a href="?signIn=1" target="_top">${page.texts.signIn}</a>
+      <span>${page.texts.sharedNote}</span><a href="?signIn=1">${page.texts.signIn}</a>
     </header>`;
     return page.editorReply(note.fields.title, bar, { doc, filesPath: `${notePagePath(note)}/resources` });
   }
