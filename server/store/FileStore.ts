@@ -129,6 +129,8 @@ async function writeDurably(path: string, chunks: Uint8Array[] | AsyncIterable<U
       await file.appendFile(chunk);
     }
     await file.sync();
+    // That may have taken minutes, and the sweep goes by this time.
+    await file.utimes(new Date(), new Date());
   } finally {
     await file.close();
   }
