@@ -1,4 +1,4 @@
-import { utils, write } from "@e965/xlsx";
+import { type CellObject, utils, write } from "@e965/xlsx";
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { expect, onTestFinished, test } from "vitest";
 import { base64ToBytes } from "../../../../base/index.ts";
@@ -450,16 +450,31 @@ const CHARTED_WORD = packWord(
   { "word/charts/chart1.xml": makeChart(LOSS) },
 );
 /** Its chart names the cells, as programs leave it that draw nothing themselves. */
-function makeChartedWorkbook(): Uint8Array {
-  const book = utils.book_new(utils.aoa_to_sheet([[10], [-10]]), "Paid & owed");
+function makeChartedWorkbook(second: Partial<CellObject> = { v: -10 }, stored = ""): Uint8Array {
+  const sheet = utils.aoa_to_sheet([[10], [0]]);
+  Object.assign(sheet.A2, second);
+  const parts = unzipSync(
+    new Uint8Array(write(utils.book_new(sheet, "Paid & owed"), { type: "array", bookType: "xlsx" })),
+  );
+  const book = strFromU8(parts["xl/workbook.xml"] as Uint8Array);
   return pack({
-    ...unzipSync(new Uint8Array(write(book, { type: "array", bookType: "xlsx" }))),
+    ...parts,
+    "xl/workbook.xml": book.replace("</workbook>", `<calcPr fullCalcOnLoad="1"/>$&`),
     "xl/worksheets/_rels/sheet1.xml.rels": relate(["drawing", "../drawings/drawing1.xml"]),
     "xl/drawings/drawing1.xml": `<wsDr xmlns:a="${SHAPE}" xmlns:r="${OFFICE}"><absoluteAnchor><pos x="95250" y="0"/><ext ${SIZE}/><graphicFrame>${NAMED_CHART}</graphicFrame></absoluteAnchor></wsDr>`,
     "xl/drawings/_rels/drawing1.xml.rels": relate(["image", "dot.gif"], ["chart", "../charts/chart1.xml"]),
-    "xl/charts/chart1.xml": makeChart(`<c:numRef><c:f>'Paid &amp; owed'!$A$1:$A$2</c:f></c:numRef>`),
+    "xl/charts/chart1.xml": makeChart(`<c:numRef><c:f>'Paid &amp; owed'!$A$1:$A$2</c:f>${stored}</c:numRef>`),
   });
 }
+
+test.each<[string, Partial<CellObject>, string?]>([
+  ["no value", { t: "z", f: "SUM(A1)" }],
+  ["a 0 for each", { f: "SUM(A1)" }, `<c:numCache><c:pt idx="1"><c:v>0</c:v></c:pt></c:numCache>`],
+])("a chart of formulas isn't drawn while their file has %s", async (_, formula, stored) => {
+  const page = await show(await draw(makeChartedWorkbook(formula, stored), "xlsx"));
+  expect(page.querySelector("img")).toBeNull();
+  expect(page.querySelector(".left-out")).not.toBeNull();
+});
 
 test("a slide shows the picture of a chart that only newer programs know", async () => {
   const parts = unzipSync(makeTalk());

@@ -1,8 +1,6 @@
-import type { WorkBook } from "@e965/xlsx";
 import type { Unzipped } from "fflate";
 import { bytesToBase64 } from "../../../../base/index.ts";
-import { drawChart } from "./charts/drawChart.ts";
-import { fillPoints } from "./charts/fillPoints.ts";
+import { type ChartHost, drawChart } from "./charts/drawChart.ts";
 import { find, findAll, parsePart, readLink, readRelationships } from "./packageParts.ts";
 import { countUnpacked } from "./unpack.ts";
 
@@ -48,12 +46,13 @@ const readPair = (element: Element | undefined, names: string[]) =>
 
 /**
  * The pictures and charts over a sheet's cells, and a field in the place of what isn't known.
+ * @param complete Gives a chart the values that only the cells tell.
  * @param columns The sizes of the columns and rows by the file, which give a picture its own.
  * @param drawnColumns Some are wider, and move what lies further right.
  */
 export function drawOverSheet(
   files: Unzipped,
-  sheets: WorkBook["Sheets"],
+  complete: ChartHost["complete"],
   sheetPart: string,
   columns: number[],
   rows: number[],
@@ -64,7 +63,7 @@ export function drawOverSheet(
     textSize: TEXT_SIZE,
     ground: "white",
     frame: "#ccc",
-    complete: (chart: Document) => fillPoints(chart, sheets),
+    complete,
   };
   const drawings = [...readRelationships(files, sheetPart).values()].filter((part) =>
     /\/drawings\/.*\.xml$/.test(part),

@@ -1,6 +1,7 @@
 import { type CellObject, read, SSF, utils, type WorkBook, type WorkSheet } from "@e965/xlsx";
 import { escape, sum } from "es-toolkit";
 import { type Unzipped, zipSync } from "fflate";
+import { fillPoints } from "./charts/fillPoints.ts";
 import { COLUMN_WIDTH, drawOverSheet, findSheetParts, ROW_HEIGHT } from "./drawOverSheet.ts";
 import { type DayCount, formatCell, UNWRITTEN_FORMATS } from "./formatCell.ts";
 import { measureInCell } from "./measureInCell.ts";
@@ -84,7 +85,8 @@ function isComputed(files: Unzipped, { Sheets }: WorkBook): boolean {
   const computing = find(parsePart(files, "xl/workbook.xml"), "calcPr");
   if (!/^(?:1|true)$/.test(computing?.getAttribute("fullCalcOnLoad") ?? "")) return true;
   const rows = Object.values(Sheets).flatMap((sheet) => (sheet["!data"] ?? []) as Row[]);
-  return rows.some((row) => row?.some((cell) => cell?.f && cell.v));
+  const formulas = rows.flatMap((row) => row?.filter((cell) => cell?.f) ?? []);
+  return formulas.length === 0 || formulas.some((cell) => cell?.v);
 }
 
 /** Draws one sheet after the other, until there is enough to look at. */
@@ -94,7 +96,7 @@ class SheetWriter {
   private readonly parts: ReturnType<typeof findSheetParts>;
   private readonly days: DayCount;
   private readonly isComputed: boolean;
-  private readonly sheets: WorkBook["Sheets"];
+  private readonly completeChart: (chart: Document) => void;
 
   /** @param looks The declarations of each, by its number. */
   constructor(
@@ -103,9 +105,9 @@ class SheetWriter {
     book: WorkBook,
   ) {
     this.parts = findSheetParts(files);
-    this.sheets = book.Sheets;
     this.days = countDays(files, book);
     this.isComputed = isComputed(files, book);
+    this.completeChart = (chart) => fillPoints(chart, book.Sheets, this.isComputed);
   }
 
   /** A formula that nobody has computed yet shows itself. */
@@ -140,7 +142,8 @@ class SheetWriter {
   write(name: string, sheet: WorkSheet): string {
     const part = this.parts.get(name) ?? "";
     // A sheet that is only a chart.
-    if (!sheet["!data"]) return `<div class="over">${drawOverSheet(this.files, this.sheets, part, [], [], [])}</div>`;
+    if (!sheet["!data"])
+      return `<div class="over">${drawOverSheet(this.files, this.completeChart, part, [], [], [])}</div>`;
     const cells = Array.from((sheet["!data"] ?? []) as Row[]);
     // Looks alone can reach to the last of a million rows.
     const lastColumn = (row: Row) => row?.findLastIndex(isFilled) ?? -1;
@@ -187,7 +190,7 @@ class SheetWriter {
     const columns = drawnWidths.map((width) => `<col style="width: ${width}px">`);
     const names = widths.map((_, column) => `<th>${utils.encode_col(column)}</th>`);
     const head = `<colgroup><col style="width: 44px">${columns.join("")}</colgroup><tr style="height: ${ROW_HEIGHT}px"><th></th>${names.join("")}</tr>`;
-    const over = drawOverSheet(this.files, this.sheets, part, widths, heights, drawnWidths);
+    const over = drawOverSheet(this.files, this.completeChart, part, widths, heights, drawnWidths);
     const isCutOff = cells.some((row) => lastColumn(row) >= columnCount);
     const beyond = isCutOff ? `<div class="left-out beyond" style="left: ${sum(drawnWidths)}px"></div>` : "";
     return `<table>${head}${rows.join("")}</table>${rest}<div class="over">${over}${beyond}</div>`;

@@ -8,6 +8,8 @@ import { FONTS, measureText, wrapText } from "./wrapText.ts";
 
 /** Of the chart's shorter side. */
 const LARGEST_BUBBLE = 1 / 8;
+/** Beyond the values, for their labels: a share of the axis. */
+const ROOM = 1 / 20;
 /** Of the largest value. An axis whose least value is larger needn't begin at zero. */
 const LEAST_NEAR_ZERO = 5 / 6;
 const USUAL_TICKS = 7;
@@ -67,7 +69,11 @@ function composeValueAxis(axis: Axis, side: "x" | "y") {
     reverse: axis.isReversed,
     afterDataLimits(scale: Scale) {
       const isFarFromZero = scale.min > scale.max * LEAST_NEAR_ZERO;
-      if (!isLogarithmic && Number.isNaN(least) && scale.min > 0 && !isFarFromZero) scale.min = 0;
+      if (isLogarithmic) return;
+      if (Number.isNaN(least) && scale.min > 0 && !isFarFromZero) scale.min = 0;
+      const room = (scale.max - scale.min) * ROOM;
+      if (Number.isNaN(most) && scale.max > 0) scale.max += room;
+      if (Number.isNaN(least) && scale.min < 0) scale.min -= room;
     },
     afterBuildTicks(scale: Scale) {
       if (isLogarithmic) scale.ticks = scale.ticks.filter(({ value }) => Number.isInteger(Math.log10(value)));
@@ -85,7 +91,9 @@ function composeScales(groups: Group[], { size, hasRoom }: Names) {
   const scales: Record<string, object> = {};
   const isPiled = groups.some(({ kind, stacking }) => kind === "bar" && stacking !== "none");
   for (const group of groups) {
-    const { kind, isAcross, along, up } = group;
+    const { kind, isAcross, along, stacking } = group;
+    const isWhole = stacking === "share" && Number.isNaN(group.up.most);
+    const up = isWhole ? { ...group.up, most: 1 } : group.up;
     if (isRound(group)) continue;
     if (kind === "radar") {
       const { position: _, ticks, ...scale } = composeValueAxis(up, "y");

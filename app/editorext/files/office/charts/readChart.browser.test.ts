@@ -59,6 +59,14 @@ test("names of several levels stand below each other", () => {
   ]);
 });
 
+test("an axis that counts in thousands says so", () => {
+  const unit = `<dispUnits><builtInUnit val="thousands"/><dispUnitsLbl/></dispUnits>`;
+  const { up } =
+    read(`<barChart>${series([5000])}<axId val="1"/><axId val="2"/></barChart>
+    <catAx><axId val="1"/></catAx><valAx><axId val="2"/>${unit}</valAx>`).groups[0] ?? {};
+  expect([up?.write(5000), up?.title?.lines]).toEqual(["5", ["× 1,000"]]);
+});
+
 test("a point has the label that the file gives it", () => {
   const own = `<dLbl><idx val="1"/><tx><rich><p><r><t>Best: </t></r><fld type="VALUE"><t>[VALUE]</t></fld></p></rich></tx></dLbl><dLbl><idx val="2"/><delete val="1"/></dLbl>`;
   const labels = `<dLbls>${own}<numFmt formatCode="0.0" sourceLinked="0"/><showVal val="1"/></dLbls>`;

@@ -1,6 +1,6 @@
 import type { ReadColor } from "../openColors.ts";
 import { child, find } from "../packageParts.ts";
-import type { Axis, Chart, Group, Kind, Legend, Series, TextLook } from "./Chart.ts";
+import type { Axis, Chart, Group, Kind, Legend, Series, TextLook, Words } from "./Chart.ts";
 import {
   childrenOf,
   descend,
@@ -61,6 +61,9 @@ export interface UsualLooks {
   frame: string;
 }
 
+const readUnit = (axis: Element | undefined) =>
+  UNITS[readOption(axis, "dispUnits", "builtInUnit") ?? ""] ?? (readNumber(axis, "dispUnits", "custUnit") || 1);
+
 /** In one or several levels, those next to the values first. */
 function readNames(source: Element | undefined, format: string | undefined): string[][] {
   const levels = source ? [...source.getElementsByTagNameNS("*", "lvl")] : [];
@@ -101,14 +104,23 @@ class ChartReader {
     return lines && (fill ? this.readColor(fill, "tx1") : usual);
   }
 
+  /** With the unit in which the axis counts, where the file shows that. */
+  private readAxisTitle(axis: Element | undefined): Words | undefined {
+    const look: TextLook = { ...this.textLook, weight: "bold" };
+    const title = readWords(descend(axis, "title"), look, this.readColor);
+    const unit = descend(axis, "dispUnits", "dispUnitsLbl");
+    if (!unit) return title;
+    const written = readWords(unit, look, this.readColor)?.lines ?? [`× ${writeNumber(readUnit(axis), "#,##0")}`];
+    return { look, ...title, lines: [...(title?.lines ?? []), ...written] };
+  }
+
   private readAxis(axis: Element | undefined, other: Element | undefined): Axis {
     const isReversed = (each: Element | undefined) => readOption(each, "scaling", "orientation") === "maxMin";
-    const unit =
-      UNITS[readOption(axis, "dispUnits", "builtInUnit") ?? ""] ?? (readNumber(axis, "dispUnits", "custUnit") || 1);
+    const unit = readUnit(axis);
     const format = descend(axis, "numFmt")?.getAttribute("formatCode") ?? undefined;
     return {
       id: readOption(axis, "axId") ?? "",
-      title: readWords(descend(axis, "title"), { ...this.textLook, weight: "bold" }, this.readColor),
+      title: this.readAxisTitle(axis),
       isShown: !isOn(axis, "delete") && readOption(axis, "tickLblPos") !== "none",
       look: readTextLook(descend(axis, "txPr"), this.textLook, this.readColor),
       lineColor: this.readLineColor(descend(axis, "majorGridlines"), "#8884"),
