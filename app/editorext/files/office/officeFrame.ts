@@ -8,7 +8,7 @@ import { drawSlideCharts } from "./charts/drawSlideCharts.ts";
 import { drawDocument } from "./drawDocument.ts";
 import { drawSheets } from "./drawSheets.ts";
 import { finishSlides } from "./slides/finishSlides.ts";
-import { missingFonts, openFonts } from "./slides/measureText.ts";
+import { missingFonts, openFonts, REPLACEMENTS } from "./slides/measureText.ts";
 import { writeSlideNumber } from "./slides/numberSlides.ts";
 import { find, findAll, parsePart, readLink, readRelationships } from "./packageParts.ts";
 import { prepareSlides } from "./slides/prepareSlides.ts";
@@ -37,7 +37,7 @@ const replaceMissingFonts = () =>
   [...missingFonts]
     .flatMap(([name, size]) =>
       ["", " Bold"].map((weight) => {
-        const sources = ["Arial", "Liberation Sans", "Helvetica"].map((font) => `local("${font}${weight}")`);
+        const sources = REPLACEMENTS.map((font) => `local("${font}${weight}")`);
         const font = `font-family: "${name}"; font-weight: ${weight || "normal"}; size-adjust: ${size}%`;
         return `@font-face { ${font}; src: ${sources.join(", ")} }`;
       }),

@@ -29,8 +29,13 @@ function measure(text: string, fonts: string): TextMetrics {
 const isMissing = (font: string) =>
   measure("office", `${SIZE}px "${font}", monospace`).width === measure("office", `${SIZE}px monospace`).width;
 
-/** The fonts of the office programs that this system lacks. */
-export const missingFonts = new Map(Object.entries(OFFICE_FONTS).filter(([font]) => isMissing(font)));
+/** One font by the names that systems have for it. */
+export const REPLACEMENTS = ["Arial", "Liberation Sans", "Helvetica"];
+
+/** The fonts of the office programs that this system lacks, unless it has nothing to replace them either. */
+export const missingFonts = new Map(
+  REPLACEMENTS.every(isMissing) ? [] : Object.entries(OFFICE_FONTS).filter(([font]) => isMissing(font)),
+);
 
 type Font = string | null | undefined;
 
