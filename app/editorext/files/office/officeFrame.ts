@@ -110,8 +110,9 @@ async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
   // Thousands of them would keep the window from being drawn.
   for (const moving of page.content.querySelectorAll("marquee")) moving.replaceWith(...moving.childNodes);
   finishSlides(page.content);
-  if (!isDrawable(page.innerHTML, true)) throw new Error("its drawings would hold up whoever shows them");
-  return `<style>${replaceMissingFonts()}</style>${readSigns(page.innerHTML)}`;
+  const markup = page.innerHTML;
+  if (!isDrawable(markup, true)) throw new Error("its drawings would hold up whoever shows them");
+  return `<style>${replaceMissingFonts()}</style>${readSigns(markup)}`;
 }
 
 addEventListener("message", ({ source, data }: MessageEvent<OfficeRequest>) => {

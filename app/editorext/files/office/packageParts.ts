@@ -27,8 +27,12 @@ export const parsePart = (files: Unzipped, name = "") => parseXml(readXml(files[
 export const findAll = (parent: Document | Element, name: string) => [...parent.getElementsByTagNameNS("*", name)];
 export const find = (parent: Document | Element, name: string): Element | undefined =>
   parent.getElementsByTagNameNS("*", name)[0];
-export const child = (parent: Element, name: string): Element | undefined =>
-  [...parent.children].find(({ localName }) => localName === name);
+export function child(parent: Element, name: string): Element | undefined {
+  // Called so often that a list of the children for each call would show in the time that a long talk takes.
+  let each = parent.firstElementChild;
+  while (each && each.localName !== name) each = each.nextElementSibling;
+  return each ?? undefined;
+}
 /** Of an attribute that has the element's own prefix, as in Word files. */
 export const readValue = (element: Element, name: string) => element.getAttributeNS(element.namespaceURI, name) ?? "";
 
@@ -45,16 +49,25 @@ export function make(near: Element, name: string, ...content: (Node | string)[])
   return element;
 }
 
+/** By the bytes that they were read from. Several steps ask for those of each slide. */
+const knownRelationships = new WeakMap<Uint8Array, Map<string | null, string>>();
+
 /** The places of the parts that a part names, by id. What lies outside the package isn't among them. */
 export function readRelationships(files: Unzipped, part: string): Map<string | null, string> {
-  const named = findAll(parsePart(files, part.replace(/[^/]+$/, "_rels/$&.rels")), "Relationship");
+  const bytes = files[part.replace(/[^/]+$/, "_rels/$&.rels")];
+  if (!bytes) return new Map();
+  const known = knownRelationships.get(bytes);
+  if (known) return known;
+  const named = findAll(parseXml(readXml(bytes)), "Relationship");
   const inside = named.filter((each) => each.getAttribute("TargetMode") !== "External");
-  return new Map(
+  const places = new Map(
     inside.map((each) => {
       const { pathname } = new URL(each.getAttribute("Target") ?? "", `file:///${part}`);
       return [each.getAttribute("Id"), pathname.slice(1)];
     }),
   );
+  knownRelationships.set(bytes, places);
+  return places;
 }
 
 export const DRAWING = "http://schemas.openxmlformats.org/drawingml/2006/main";
