@@ -500,6 +500,19 @@ test("a slide shows the picture of a chart that only newer programs know", async
   ]);
 });
 
+test("a slide names a chart of more points than a preview has time for", async () => {
+  const parts = unzipSync(makeTalk());
+  const slide = strFromU8(parts["ppt/slides/slide1.xml"] as Uint8Array);
+  const name = `<p:nvGraphicFramePr><p:cNvPr id="9" name="Sales"/></p:nvGraphicFramePr>`;
+  const talk = pack({
+    ...parts,
+    "ppt/slides/slide1.xml": slide.replace("<p:graphicFrame>", `$&${name}`),
+    "ppt/charts/chart1.xml": makeChart(`<c:numLit><c:pt idx="990000000"><c:v>1</c:v></c:pt></c:numLit>`),
+  });
+  const page = await show(await draw(talk, "pptx"));
+  expect(page.querySelector("svg")?.textContent).toContain("Sales");
+});
+
 test.each<[OfficeKind, Uint8Array]>([
   ["pptx", makeTalk()],
   ["docx", CHARTED_WORD],
@@ -510,8 +523,8 @@ test.each<[OfficeKind, Uint8Array]>([
   const picture = new Image();
   picture.src = shown.getAttribute("href") ?? shown.getAttribute("src") ?? "";
   await picture.decode();
-  // Sharp also on a screen with small dots.
-  expect([picture.naturalWidth, picture.naturalHeight]).toEqual([800, 800]);
+  // As sharp as the screen. A slide is shown larger than it is.
+  expect(picture.naturalWidth).toBeGreaterThanOrEqual(400 * devicePixelRatio);
   const canvas = new OffscreenCanvas(100, 100);
   const brush = canvas.getContext("2d") as OffscreenCanvasRenderingContext2D;
   brush.drawImage(picture, 0, 0, 100, 100);

@@ -61,6 +61,7 @@ export function drawOverSheet(
   const host = {
     theme: Object.keys(files).find((name) => /^xl\/theme\/[^/]*\.xml$/.test(name)),
     textSize: TEXT_SIZE,
+    scale: 1,
     ground: "white",
     frame: "#ccc",
     complete,

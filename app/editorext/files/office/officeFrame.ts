@@ -28,9 +28,11 @@ const SOUND_OR_FILM = /\.(?:avi|m4[av]|mov|mp[34g]|mpeg|wav|wm[av])$/i;
 const LEADING_ELSEWHERE =
   "a, animate, area, base, embed, form, frame, iframe, link, meta, object, script, set, template";
 
+/** In pixels, where there is room. */
+const SLIDE_WIDTH = 1200;
 const SLIDE_LOOKS = `
   body { margin: 0; padding: 16px; background: #d4d4d4; }
-  svg { display: block; width: 100%; max-width: 1200px; height: auto; margin: 0 auto 16px; background: #fff; font-size: 24px; font-family: Calibri, Arial, sans-serif; }
+  svg { display: block; width: 100%; max-width: ${SLIDE_WIDTH}px; height: auto; margin: 0 auto 16px; background: #fff; font-size: 24px; font-family: Calibri, Arial, sans-serif; }
   svg svg { display: inline; width: auto; max-width: none; margin: 0; background: none; }`;
 
 const replaceMissingFonts = () =>
@@ -72,7 +74,7 @@ const convertSlides = convertPptxToSvg as (
 ) => ReturnType<typeof convertPptxToSvg>;
 
 async function drawSlides(files: Unzipped): Promise<string> {
-  drawSlideCharts(files);
+  drawSlideCharts(files, SLIDE_WIDTH);
   const uses = countUses(files);
   await shrinkPictures(files, uses);
   // Each slide gets a copy of all that it shows.

@@ -34,7 +34,7 @@ function makePicture(near: Element, id: string, width: number, height: number): 
   return make(near, "drawing", make(near, "inline", make(near, "graphic", make(near, "graphicData", picture))));
 }
 
-const CHART_HOST = { theme: "word/theme/theme1.xml", textSize: 13, ground: "white", frame: "#ccc" };
+const CHART_HOST = { theme: "word/theme/theme1.xml", textSize: 13, scale: 1, ground: "white", frame: "#ccc" };
 
 /** A chart becomes a picture in its place, unless nobody here can draw it. */
 export function openCharts(part: Document, files: Unzipped, name: string, places: Map<string | null, string>): void {

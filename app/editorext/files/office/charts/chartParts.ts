@@ -4,15 +4,20 @@ import type { ReadColor } from "../openColors.ts";
 import { child, find, findAll } from "../packageParts.ts";
 import type { TextLook, Words } from "./Chart.ts";
 
-/** Of all charts of a file together. They take a second or two. */
-const MOST_POINTS = 100_000;
+/** Of all charts of a file together. They take a few seconds. */
+const MOST_POINTS = 70_000;
 const MOST_LETTERS = 1000;
 let pointsLeft = MOST_POINTS;
 
+/** For points, and for whatever takes as long as so many of them. */
 export function countPoints(count: number): void {
   pointsLeft -= Math.max(0, count);
   if (pointsLeft < 0) throw new Error("too many points");
 }
+
+/** Whether the charts so far took more than half of the time that a preview has for them, or all of it. */
+export const isTimeShort = () => pointsLeft < MOST_POINTS / 2;
+export const isTimeUp = () => pointsLeft < 0;
 
 export const childrenOf = (parent: Element, name: string) =>
   [...parent.children].filter(({ localName }) => localName === name);

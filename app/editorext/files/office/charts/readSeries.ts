@@ -23,6 +23,8 @@ import { followTrend } from "./trendLines.ts";
 const UNITS_IN_PIXEL = 9525;
 const USUAL_LINE = 28_575;
 const MOST_TRENDS = 5;
+/** Each series takes as long as so many points. */
+const POINTS_OF_SERIES = 50;
 /** Of a theme. */
 const ACCENTS = 6;
 
@@ -229,6 +231,7 @@ export function readTrends(series: Element, own: Series, readColor: ReadColor): 
 }
 
 export function readSeries(series: Element, context: SeriesContext): Series {
+  countPoints(POINTS_OF_SERIES);
   const { kind, group, readColor, style, isColorful } = context;
   const index = readNumber(series, "idx") || 0;
   const values = readNumbers(child(series, "val") ?? child(series, "yVal"));
