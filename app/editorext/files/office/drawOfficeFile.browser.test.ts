@@ -428,6 +428,18 @@ test("a slide's lines end within their box in whatever font", async () => {
   for (const width of widths) expect(width).toBeLessThan(315);
 });
 
+test("a bullet with a size of its own has the colour of its line", async () => {
+  const text = writeText("On", `<a:solidFill><a:srgbClr val="DDE3F0"/></a:solidFill>`);
+  const bullet = `<a:pPr><a:buSzPct val="100000"/><a:buChar char="•"/></a:pPr>`;
+  const shape = `<p:sp><p:spPr>${placeBox(3_000_000)}</p:spPr>${text.replace("<a:p>", `$&${bullet}`)}</p:sp>`;
+  const page = await show(await draw(makeHidden(shape), "pptx"));
+  const letters = [...page.querySelectorAll("tspan")].map((each) => [each.textContent, each.getAttribute("fill")]);
+  expect(letters).toEqual([
+    ["•", "#dde3f0"],
+    ["On", "#dde3f0"],
+  ]);
+});
+
 test("a slide's table has the looks of a style that its file only names", async () => {
   const cell = (text: string) => `<a:tc>${writeText(text).replaceAll("p:txBody", "a:txBody")}</a:tc>`;
   const table = `<a:tbl><a:tblPr firstRow="1"><a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId></a:tblPr>

@@ -44,10 +44,13 @@ function hangEnds(line: Element): void {
 }
 
 export function finishSlides(page: DocumentFragment): void {
-  // A bullet is as large as its line, and of its colour.
-  for (const bullet of page.querySelectorAll("svg tspan:not([font-size])"))
+  // A bullet is as large as its line, and of its colour, unless the file tells. The line has a place beside it.
+  for (const bullet of page.querySelectorAll("svg tspan:not([font-size]), svg tspan:not([fill])")) {
+    const line = bullet.nextElementSibling;
+    if (!line?.hasAttribute("x") || line.hasAttribute("dy")) continue;
     for (const name of ["font-size", "fill"])
-      if (!bullet.hasAttribute(name)) bullet.setAttribute(name, bullet.nextElementSibling?.getAttribute(name) ?? "");
+      if (!bullet.hasAttribute(name)) bullet.setAttribute(name, line.getAttribute(name) ?? "");
+  }
   for (const letters of page.querySelectorAll("svg tspan[baseline-shift]"))
     letters.setAttribute("font-size", `${Number.parseFloat(letters.getAttribute("font-size") ?? "") * (2 / 3)}pt`);
   for (const line of page.querySelectorAll("svg tspan[dy]")) hangEnds(line);
