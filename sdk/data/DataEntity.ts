@@ -28,6 +28,8 @@ export interface NoteKey {
 export interface DataRow extends Pick<DataEntity, "kbGuid" | "docGuid" | "dataId" | "dataType" | "status"> {
   /** Renewed with every local change of a cover, so that an upload notices one made meanwhile. */
   mark?: string;
+  /** When a resource came that no stored page names yet. What is stored meanwhile must not take it for deleted. */
+  newSince?: number;
   /** The key of the object's bytes in the cache. Rows of earlier releases have none. */
   bytes?: string;
 }

@@ -194,7 +194,8 @@ export class DocDownloader extends DocComponent {
       if (row.dataType === "cover") return row.status === "normal" && stored?.coverImage !== answer.doc.coverImage;
       const bodyChanged = stored?.dataMd5 !== answer.doc.dataMd5;
       if (answer.url) return bodyChanged && (row.dataType === "html" || row.dataType === "resource");
-      return row.dataType === "document" || (row.dataType === "resource" && listed?.has(row.dataId) === false);
+      if (row.dataType === "resource") return !row.newSince && listed?.has(row.dataId) === false;
+      return row.dataType === "document";
     };
     await this.data.change(
       ["docs"],

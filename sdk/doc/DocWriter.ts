@@ -2,7 +2,7 @@ import { sumBy } from "es-toolkit";
 import { constants, isBodyId } from "../core/constants.ts";
 import { Code, Extern, OrvSdkError } from "../core/OrvSdkError.ts";
 import { OrvTools, type Bytes } from "../core/OrvTools.ts";
-import { newData, type NewData, type NoteKey } from "../data/DataEntity.ts";
+import { type DataRow, newData, type NewData, type NoteKey } from "../data/DataEntity.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocEncryption } from "./DocEncryption.ts";
@@ -51,6 +51,9 @@ export interface SaveHtmlOptions {
   /** New files of the page. What has been stored since `saveResource` may have dropped one that no page named yet. */
   files?: ReadonlyMap<string, Blob> | undefined;
 }
+
+/** A new picture may belong to a view that is about to save it, or to what a closed window has left. */
+const LONGEST_UNNAMED_MS = 24 * 3_600_000;
 
 function checkPageSize(doc: DocEntity, pageBytes: number): void {
   if (pageBytes > constants.HtmlSizeLimit) {
@@ -155,7 +158,12 @@ export class DocWriter extends DocComponent {
         ["docs"],
         async (drop) => {
           const rows = await this.dataRows(note);
-          await drop(rows.filter((row) => row.dataType === "resource" && !named.has(row.dataId)));
+          const isLeftOver = ({ dataType, dataId, newSince = 0 }: DataRow) =>
+            dataType === "resource" && !named.has(dataId) && newSince < Date.now() - LONGEST_UNNAMED_MS;
+          await drop(rows.filter(isLeftOver));
+          // A view also names those that undo may bring back.
+          const settled = rows.filter(({ dataId, newSince }) => newSince && html.includes(dataId));
+          await this.data.rows.putDirect(settled.map(({ newSince: _, ...row }) => row));
           return this.docs.modify(note, (current) => {
             // Records are merged without the lock.
             if (options.basedOn !== undefined && options.basedOn !== current.dataMd5)
@@ -183,7 +191,7 @@ export class DocWriter extends DocComponent {
       OrvSdkError.checkParam(!isBodyId(name), `invalid name: ${name}`);
       const others = (await this.data.openResources(note)).filter(({ dataId }) => dataId !== name);
       checkTotalSize(doc, (page?.data.size ?? 0) + file.size + sumBy(others, ({ data }) => data.size));
-      await this.data.put(newData(note, "resource", name, file));
+      await this.data.put({ ...newData(note, "resource", name, file), newSince: Date.now() });
     });
   }
 

@@ -204,6 +204,7 @@ describe("what two windows have written in one note", () => {
 
 test.each([
   { name: "another window saves", isClosed: false },
+  { name: "its window closes and another window saves", isClosed: true },
   { name: "another device's text arrives", isClosed: false, isFromElsewhere: true },
   { name: "its window closes and another device's text arrives", isClosed: true, isFromElsewhere: true },
 ])("a picture that was pasted just before $name stays in the note", async ({ isClosed, isFromElsewhere }) => {

@@ -85,14 +85,6 @@ async function openLeftBody({ certApi }: KbServices, left: LeftText, password: s
   return new TextDecoder().decode(managedNonce(gcm)(key).decrypt(base64ToBytes(left.sealed)));
 }
 
-/** The stored pictures that the page has had since its last save. What is stored before it would leave them out. */
-async function readNewFiles({ docApi }: KbServices, { docGuid }: NoteKey, body: NoteBody, pages: StoredPage[]) {
-  const names = body.resourceNames.filter((name) => !pages[0]?.html.includes(name));
-  const read = await Promise.allSettled(names.map((name) => docApi.getResource(docGuid, name)));
-  const found = read.flatMap((outcome) => (outcome.status === "fulfilled" ? outcome.value : []));
-  return new Map(found.map(({ name, buffer }) => [name, new File([buffer], name)]));
-}
-
 async function storeLeftBody(store: AppStore, note: NoteKey, viewId: string, password?: string): Promise<void> {
   const sealed = LocalStore.get(storageKey(note, viewId));
   if (!sealed || !(password || "json" in sealed)) return;
@@ -116,8 +108,7 @@ async function storeLeftBody(store: AppStore, note: NoteKey, viewId: string, pas
   const from: LostNote = { kbGuid: note.kbGuid, docGuid: note.docGuid, title, type, protected: wasProtected };
   const pages = bases.map((base) => restore(base, body.html));
   try {
-    const files = await readNewFiles(kb, note, body, pages);
-    await saveBody(store, from, { ...body, files }, pages, password);
+    await saveBody(store, from, body, pages, password);
   } catch (err) {
     if (isFinalRefusal(err)) await keepUnsentBody(store, from, body, password);
     else {
