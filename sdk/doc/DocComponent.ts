@@ -3,8 +3,7 @@ import { constants } from "../core/constants.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { OrvTools } from "../core/OrvTools.ts";
 import { newData, toBytes, type DataRow, type NewData, type NoteKey } from "../data/DataEntity.ts";
-import { mergePages } from "../merge/mergePages.ts";
-import { goesOnFrom } from "../merge/readWords.ts";
+import { findCommonPage, mergePages } from "../merge/mergePages.ts";
 import type { DocEntity } from "./DocEntity.ts";
 import { DocRepository } from "./DocRepository.ts";
 import { DocServer } from "./DocServer.ts";
@@ -57,7 +56,9 @@ export abstract class DocComponent extends BaseInjectClass {
    */
   protected async joinPage(doc: DocEntity, page: NewData, theirs: Pick<NewData, "data">) {
     const [mine, others] = [await textOf(page), await textOf(theirs)];
-    const html = doc.hasServerText ? others : mergePages(doc.type, await this.findBase(doc, others), others, mine);
+    const html = doc.hasServerText
+      ? others
+      : mergePages(doc.type, await this.findBase(doc, others, mine), others, mine);
     return {
       next: newData(doc, "html", constants.IndexHtml, new Blob([html])),
       base: newData(doc, "html", constants.BaseHtml, theirs.data),
@@ -66,14 +67,14 @@ export abstract class DocComponent extends BaseInjectClass {
   }
 
   /** What the server's page and ours were both made from, if it is still known. */
-  private async findBase(doc: DocEntity, others: string): Promise<string | undefined> {
+  private async findBase(doc: DocEntity, others: string, mine: string): Promise<string | undefined> {
     const [base, sent] = await Promise.all(
       [constants.BaseHtml, constants.SentHtml].map(async (dataId) => {
         const page = await this.data.open(doc, dataId);
         return page && textOf(page);
       }),
     );
-    return sent !== undefined && goesOnFrom(sent, base ?? "", others) ? sent : base;
+    return base === undefined ? undefined : findCommonPage(doc.type, base, others, sent ?? mine);
   }
 
   protected dataRows({ kbGuid, docGuid }: NoteKey): Promise<DataRow[]> {

@@ -68,6 +68,41 @@ describe("what two devices have written in one note", () => {
     expect(await read(there, docGuid)).toBe("<p>old</p><p>bread</p><p>eggs, and butter</p>");
   });
 
+  test.each([
+    { who: "who has sent it writes on", more: "<p>Call him</p>" },
+    { who: "who has sent it writes no more", more: "" },
+  ])("stands once when the other corrects what has arrived without an answer, and $who", async ({ more }) => {
+    const { here, there, docGuid } = await openNote();
+    const [sent, corrected] = ["teh roof", "the roof"].map(
+      (what) => `<p>We have talked about ${what}</p><p>Plans come</p>`,
+    );
+    await save(here, docGuid, `<p>old</p>${sent}`);
+    beforeAnswer(here, "/ks/note/upload/", () => Promise.reject(new TypeError("Failed to fetch")));
+    await expect(upload(here)).rejects.toThrow();
+    if (more) await save(here, docGuid, `<p>old</p>${sent}${more}`);
+    await download(there);
+    await save(there, docGuid, corrected ?? "");
+    await upload(there);
+    await carry(here, there);
+    // Nobody knows any more which of the two words is the older one.
+    expect(await read(there, docGuid)).toBe(`<p>We have talked about the teh roof</p><p>Plans come</p>${more}`);
+  });
+
+  test("isn't taken for deleted when it hasn't arrived and the other has used the same signs", async () => {
+    const { here, there, docGuid } = await openNote();
+    await save(here, docGuid, "<p>old</p><p>明天下午我们要去公司开会</p>");
+    const { network } = here.machine;
+    here.machine.network = () => Promise.reject(new TypeError("Failed to fetch"));
+    await expect(upload(here)).rejects.toThrow();
+    here.machine.network = network;
+    await save(here, docGuid, "<p>old</p><p>明天下午我们要去公司开会</p><p>带上电脑</p>");
+    const theirs = "今天我们公司的会议从下午三点开始。明天要去客户那里，下午回来开一个小会。";
+    await save(there, docGuid, `<p>old</p><p>${theirs}</p>`);
+    await upload(there);
+    await carry(here, there);
+    expect(await read(there, docGuid)).toBe(`<p>old</p><p>${theirs}</p><p>明天下午我们要去公司开会</p><p>带上电脑</p>`);
+  });
+
   test("is put together when one writes on while the other fetches, and another sync there has heard of that", async () => {
     const { here, there, docGuid } = await openNote();
     await save(there, docGuid, "<p>old</p><p>theirs</p>");

@@ -5,7 +5,7 @@ import { matchItems } from "./matchItems.ts";
 import { isSameLine, matchLines } from "./matchLines.ts";
 import { mergeMarkdownTables, withCommonTables } from "./mergeMarkdownTables.ts";
 import { mergeWords } from "./mergeWords.ts";
-import { findLostWords, readWords, writeWords } from "./readWords.ts";
+import { findLostWords, mayGoOnFrom, readWords, writeWords } from "./readWords.ts";
 
 /**
  * A line begins with its line break, and before or after a tag that begins or ends one on the screen. Empty lines belong to
@@ -16,6 +16,8 @@ const LINE_STARTS =
 
 const PAGE_START = /^\s*<(?:!doctype|html)\b[^]*?<body(?=[\s>])[^"'<>]*(?:(?:"[^"<]*"|'[^'<]*')[^"'<>]*){0,1000}>/i;
 const PAGE_END = /(?<!\s)\s*<\/body>\s*<\/html>\s*$/i;
+
+const readBody = (text: string) => text.replace(PAGE_START, "").replace(PAGE_END, "");
 
 /** The tags of a line whose elements begin or end in others, as they do in the wrapped lines of a mail. */
 function findOpenTags(line: string): string {
@@ -97,9 +99,9 @@ function findTextEnd(text: string): number {
 /** The lines of both, and the common words of those that are most of a line on either side. */
 function findCommonText(theirs: string, mine: string): string {
   const [theirLines, myLines] = [theirs.split(LINE_STARTS), mine.split(LINE_STARTS)];
-  const places = matchLines(theirLines, myLines);
-  const known = new Set(places);
-  const changed = theirLines.map((line, index) => (places[index] === -1 ? readWords(withoutTick(line)) : []));
+  const linePlaces = matchLines(theirLines, myLines);
+  const known = new Set(linePlaces);
+  const changed = theirLines.map((line, index) => (linePlaces[index] === -1 ? readWords(withoutTick(line)) : []));
   const written = myLines.flatMap((text, place) => {
     const words = known.has(place) ? [] : readWords(text).slice(0, -1);
     return words.map((word) => ({ text: word.text, line: { place, length: words.length } }));
@@ -114,14 +116,30 @@ function findCommonText(theirs: string, mine: string): string {
     const end = words.pop();
     if (!end) return withoutTick(line);
     const [first] = words;
-    const found = words.map((_, word) => written[matches[start + word] ?? -1]?.line);
+    const places = matches.slice(start, start + words.length);
+    const found = places.map((place) => written[place]?.line);
+    const runs = found.filter((myLine, word) => myLine && places[word] !== (places[word - 1] ?? NaN) + 1).length;
     start += words.length;
     const kept = words.filter((_, word) => found[word]);
     const myLength = sum([...new Map(found.map((myLine) => [myLine?.place, myLine?.length ?? 0])).values()]);
     if (kept.length * 2 <= Math.min(words.length, myLength) || !first) return "";
+    // A long text has most words of a short one, too, and in Chinese most signs: but not side by side.
+    if (kept.length * 2 <= Math.max(words.length, myLength) && runs * 2 >= kept.length) return "";
     return writeWords([...kept.map((word, at) => (at ? word : { ...word, gap: first.gap, mark: first.mark })), end]);
   });
-  return common.join("");
+  // Its first line may come after others there.
+  return common.join("").replace(/^\n+/, "");
+}
+
+/**
+ * What two texts were made from when nobody knows whether one goes on from the other: if it has most of what is new there,
+ * the text before with what both have now. All else is news.
+ */
+export function addCommonText(before: string, theirs: string, mine: string): string {
+  // The first edit of a page adds the same styles everywhere.
+  const [base = "", theirBody = "", myBody = ""] = [before, theirs, mine].map(readBody);
+  if (!mayGoOnFrom(myBody, base, theirBody)) return before;
+  return mergeTexts(undefined, before, findCommonText(...withCommonTables([theirs, mine], findCommonText)));
 }
 
 /**
@@ -139,8 +157,7 @@ export function mergeTexts(before: string | undefined, theirs: string, mine: str
   const [start = "", theirStart, myStart] = texts.map((text) => PAGE_START.exec(text)?.[0]);
   if (theirStart && myStart) {
     // The first edit of a page adds styles to its head, beside which all of the page would seem to be new.
-    const bodies = texts.map((text) => text.replace(PAGE_START, "").replace(PAGE_END, ""));
-    const [base = "", theirBody = "", myBody = ""] = bodies;
+    const [base = "", theirBody = "", myBody = ""] = texts.map(readBody);
     return mergeAll(start, theirStart, myStart) + mergeAll(base, theirBody, myBody) + (PAGE_END.exec(mine)?.[0] ?? "");
   }
   // The first line has to be the same when another comes before it.

@@ -125,10 +125,11 @@ export function findLostWords(before: string, after: string): (word: string) => 
   return (word) => (countLost().get(word) ?? 0) > 0;
 }
 
-/** Whether a text was made from `sent`, as far as its words tell: it has all that came into that since `before`. */
-export function goesOnFrom(sent: string, before: string, text: string): boolean {
+/** Whether a text may have been made from `sent`: it has most of what came into that since `before`. */
+export function mayGoOnFrom(sent: string, before: string, text: string): boolean {
   const [isNew, isMissing] = [findLostWords(sent, before), findLostWords(sent, text)];
   const isText = (token: string) => withoutMarks(token) !== "" && !GAP.test(token) && !LOOK.test(token);
   const added = [...new Set(sent.match(TOKENS))].filter((token) => isNew(token) && isText(token));
-  return added.join("").length >= TELLING_LETTERS && !added.some(isMissing);
+  const found = added.filter((token) => !isMissing(token)).join("").length;
+  return found >= TELLING_LETTERS && found * 2 > added.join("").length;
 }
