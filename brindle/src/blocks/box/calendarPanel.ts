@@ -20,7 +20,7 @@ import { asText } from "./storedFields.ts";
 
 const SELECTABLE_YEARS = 100;
 /** Whoever types on before means today, and writes in the note. */
-const FOCUS_DELAY_MS = 300;
+const FOCUS_DELAY_MS = 400;
 
 /** Each control writes its own fields onto the box as it is by then, so what others change meanwhile stays. */
 export function createCalendarPanel(editor: Editor, block: HTMLElement, boxId: string): HTMLElement {
