@@ -15,8 +15,8 @@ export function countPoints(count: number): void {
   if (pointsLeft < 0) throw new Error("too many points");
 }
 
-/** Whether the charts so far took more than half of the time that a preview has for them, or all of it. */
-export const isTimeShort = () => pointsLeft < MOST_POINTS / 2;
+/** Whether the charts so far took more than a third of the time that a preview has for them, or all of it. */
+export const isTimeShort = () => pointsLeft < (MOST_POINTS * 2) / 3;
 export const isTimeUp = () => pointsLeft < 0;
 
 export const childrenOf = (parent: Element, name: string) =>
