@@ -169,7 +169,9 @@ function readLabels(series: Element, name: string, values: number[], context: Se
       if (part === "SERIESNAME") return name;
       if (part === "CATEGORYNAME") return names[at]?.[0];
       if (part === "VALUE") return writeNumber(value, format ?? usualFormat);
-      return part === "PERCENTAGE" ? writeNumber(value / total, format?.includes("%") ? format : "0%") : undefined;
+      return part === "PERCENTAGE"
+        ? writeNumber(Math.abs(value) / total, format?.includes("%") ? format : "0%")
+        : undefined;
     };
     const written = words?.map((run) => write(run.parentElement?.getAttribute("type")) ?? readText(run));
     return { text: written?.join("") ?? parts.map(write).filter(Boolean).join(separator), look, side };
