@@ -150,6 +150,8 @@ function composeLook(group: Group, series: Series, at: number, atGap: Chart["atG
         borderWidth: 1,
         cutout: kind === "pie" ? 0 : `${group.hole}%`,
         rotation: group.start,
+        // Labels around it need room.
+        radius: series.labels.some((label) => label?.side === "outside") ? "80%" : "100%",
       };
     case "line":
     case "radar":
