@@ -124,7 +124,7 @@ function findCommonText(theirs: string, mine: string): string {
     const myLength = sum([...new Map(found.map((myLine) => [myLine?.place, myLine?.length ?? 0])).values()]);
     if (kept.length * 2 <= Math.min(words.length, myLength) || !first) return "";
     // A long text has most words of a short one, too, and in Chinese most signs: but not side by side.
-    if (kept.length * 2 <= Math.max(words.length, myLength) && runs * 2 >= kept.length) return "";
+    if (kept.length * 2 <= Math.max(words.length, myLength) && runs * 2 > kept.length) return "";
     return writeWords([...kept.map((word, at) => (at ? word : { ...word, gap: first.gap, mark: first.mark })), end]);
   });
   // Its first line may come after others there.
