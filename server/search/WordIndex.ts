@@ -257,7 +257,8 @@ export class WordIndex {
     const mark = randomUUID();
     this.db.transaction(() => {
       this.db.insert("wordMarks", { mark });
-      this.db.run("INSERT INTO textChanges (noteId) SELECT noteId FROM noteTexts");
+      const unlisted = "SELECT noteId FROM noteTexts WHERE noteId NOT IN (SELECT noteId FROM textChanges)";
+      this.db.run(`INSERT INTO textChanges (noteId) ${unlisted}`);
     });
     file.insert("state", { mark });
     return file;
