@@ -1,7 +1,17 @@
 // What a fresh clone lacks: packages, Chromium, a build. Only Node's own modules may be used here.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from "node:fs";
 import { join } from "node:path";
 import { findChromium } from "./findChromium.mjs";
 import { distDir, rootDir } from "./folders.mjs";
@@ -19,6 +29,8 @@ const SOURCE_FOLDERS = [
   "server",
   "syncworker",
 ];
+
+const HOUR_MS = 3_600_000;
 
 /**
  * @param {string} advice
@@ -58,29 +70,41 @@ function installInto(/** @type {string} */ folder) {
     giveUp("The packages could not be installed. Check the network and try again.");
 }
 
+function hasAllPackages() {
+  const installed = packagesOf("node_modules/.package-lock.json");
+  return Object.entries(packagesOf("package-lock.json")).every(
+    ([path, wanted]) => path === "" || wanted.optional || installed[path]?.version === wanted.version,
+  );
+}
+
 export function installPackages() {
   const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
   if (major < 20 || (major === 20 && minor < 19)) giveUp("Orvella needs Node.js 20.19 or later. Please update it.");
-  const installed = packagesOf("node_modules/.package-lock.json");
-  const complete = Object.entries(packagesOf("package-lock.json")).every(
-    ([path, wanted]) => path === "" || wanted.optional || installed[path]?.version === wanted.version,
-  );
-  if (complete) return;
+  if (hasAllPackages()) return;
   console.log("Installing packages…");
-  // In another place until all are there: if it is cut short, the version before the update still starts.
-  const newDir = join(rootDir, ".cache", "install");
-  rmSync(newDir, { recursive: true, force: true });
-  mkdirSync(newDir, { recursive: true });
+  // In another place until all are there: if it is cut short, the version before the update still starts. Each run has
+  // its own, since npm goes on for a while after Ctrl+C, and then deletes what it has installed.
+  const cacheDir = join(rootDir, ".cache");
+  mkdirSync(cacheDir, { recursive: true });
+  for (const name of readdirSync(cacheDir)) {
+    const folder = join(cacheDir, name);
+    if (name.startsWith("install") && statSync(folder).mtimeMs < Date.now() - HOUR_MS)
+      rmSync(folder, { recursive: true });
+  }
+  const newDir = mkdtempSync(join(cacheDir, "install-"));
   for (const name of ["package.json", "package-lock.json", ".npmrc"])
     copyFileSync(join(rootDir, name), join(newDir, name));
   installInto(newDir);
-  const packages = join(rootDir, "node_modules");
-  try {
-    if (existsSync(packages)) renameSync(packages, join(newDir, "replaced"));
-    renameSync(join(newDir, "node_modules"), packages);
-  } catch {
-    // A folder that another disk is mounted at can't be moved.
-    installInto(rootDir);
+  // Another run may have been quicker.
+  if (!hasAllPackages()) {
+    const packages = join(rootDir, "node_modules");
+    try {
+      if (existsSync(packages)) renameSync(packages, join(newDir, "replaced"));
+      renameSync(join(newDir, "node_modules"), packages);
+    } catch {
+      // A folder that another disk is mounted at can't be moved.
+      installInto(rootDir);
+    }
   }
   rmSync(newDir, { recursive: true, force: true });
 }
