@@ -112,7 +112,7 @@ test.each([
   const { id } = notes.save(user, user.kbGuid, "diary", fields, (noteId) => {
     for (let i = 0; i < 400; i++) {
       const packageHash = i.toString(16).padStart(64, "0");
-      revisions.add(noteId, writer, { type: "", html: null, resources: [], packageHash });
+      revisions.add(noteId, packageHash, writer, { type: "", html: null, resources: [], packageHash });
       letTimePass(i % 20 ? 60_000 : 24 * HOUR_MS);
     }
   });

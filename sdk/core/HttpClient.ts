@@ -7,7 +7,18 @@ import { TokenRenewal } from "./TokenRenewal.ts";
 import { transport, type HttpAnswer } from "./transport.ts";
 
 const TOKEN_HEADER = "x-orv-token";
-const TOP_LEVEL_FIELDS = ["info", "html", "noteData", "resources", "version", "key", "url", "shareUrl", "shareId"];
+const TOP_LEVEL_FIELDS = [
+  "info",
+  "html",
+  "noteData",
+  "resources",
+  "lineage",
+  "version",
+  "key",
+  "url",
+  "shareUrl",
+  "shareId",
+];
 /** A refused note is sent again at every sync, and its page may have megabytes. */
 const MAX_LOGGED_BODY_LENGTH = 2000;
 

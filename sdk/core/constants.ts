@@ -12,6 +12,7 @@ export const constants = {
   IndexQmz: "index.qmz",
   /** The two pages above, encrypted while the note is locked. */
   BaseQmz: "index.base.qmz",
+  SentQmz: "index.sent.qmz",
   /** Another device's newer package, until somebody unlocks the note here. The one here isn't sent before. */
   OtherQmz: "index.other.qmz",
   DocCover: "doc_cover.png",
@@ -24,8 +25,8 @@ export const constants = {
 
 /** Whether a text is stored under this name from which the note's unsent one was made. */
 export function isBaseId(name: string): boolean {
-  const { BaseHtml, SentHtml, BaseQmz } = constants;
-  return [BaseHtml, SentHtml, BaseQmz].some((id) => id === name);
+  const { BaseHtml, SentHtml, BaseQmz, SentQmz } = constants;
+  return [BaseHtml, SentHtml, BaseQmz, SentQmz].some((id) => id === name);
 }
 
 /** Whether the note's body is stored under this name, which no resource may have. */

@@ -26,7 +26,10 @@ export interface NoteKey {
 
 /** What the table "data" holds of an object. */
 export interface DataRow extends Pick<DataEntity, "kbGuid" | "docGuid" | "dataId" | "dataType" | "status"> {
-  /** Renewed with every local change of a cover, so that an upload notices one made meanwhile. */
+  /**
+   * Renewed with every local change of a cover, so that an upload notices one made meanwhile. Of a body that has gone up, the
+   * `dataMd5` that it had.
+   */
   mark?: string;
   /** When a resource came that no stored page names yet. What is stored meanwhile must not take it for deleted. */
   newSince?: number;

@@ -3,7 +3,7 @@ import { constants } from "../core/constants.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { OrvTools } from "../core/OrvTools.ts";
 import { newData, toBytes, type DataRow, type NewData, type NoteKey } from "../data/DataEntity.ts";
-import { findCommonPage, mergePages } from "../merge/mergePages.ts";
+import { mergePages } from "../merge/mergePages.ts";
 import type { DocEntity } from "./DocEntity.ts";
 import { DocRepository } from "./DocRepository.ts";
 import { DocServer } from "./DocServer.ts";
@@ -43,38 +43,28 @@ export abstract class DocComponent extends BaseInjectClass {
   protected async copyBase(doc: DocEntity): Promise<NewData[]> {
     const isFirst = doc.status !== "localDataModified";
     if (!isFirst && !doc.basedOn?.includes(doc.dataMd5)) return [];
-    const page = await this.data.open(doc, constants.IndexHtml);
-    if (page) return [newData(doc, "html", isFirst ? constants.BaseHtml : constants.SentHtml, page.data)];
+    const { IndexHtml, BaseHtml, SentHtml, IndexQmz, BaseQmz, SentQmz } = constants;
+    const page = await this.data.open(doc, IndexHtml);
     // What a closing window has left of a protected note is stored before that is unlocked.
-    const sealed = isFirst && doc.protected ? await this.data.open(doc, constants.IndexQmz) : undefined;
-    return sealed ? [newData(doc, "document", constants.BaseQmz, sealed.data)] : [];
+    const body = page ?? (doc.protected ? await this.data.open(doc, IndexQmz) : undefined);
+    const [pageId, sealedId] = isFirst ? [BaseHtml, BaseQmz] : [SentHtml, SentQmz];
+    return body ? [{ ...newData(doc, body.dataType, page ? pageId : sealedId, body.data), mark: doc.dataMd5 }] : [];
   }
 
   /**
    * Puts the page that is stored here together with that of others.
+   * @param before What both were made from, if it isn't the base that is stored.
    * @returns The page to store, with theirs as the one from which it was made, and whether it differs from ours.
    */
-  protected async joinPage(doc: DocEntity, page: NewData, theirs: Pick<NewData, "data">) {
+  protected async joinPage(doc: DocEntity, page: NewData, theirs: Pick<NewData, "data">, before?: NewData) {
+    const known = before ?? (await this.data.open(doc, constants.BaseHtml));
     const [mine, others] = [await textOf(page), await textOf(theirs)];
-    const html = doc.hasServerText
-      ? others
-      : mergePages(doc.type, await this.findBase(doc, others, mine), others, mine);
+    const html = doc.hasServerText ? others : mergePages(doc.type, known && (await textOf(known)), others, mine);
     return {
       next: newData(doc, "html", constants.IndexHtml, new Blob([html])),
       base: newData(doc, "html", constants.BaseHtml, theirs.data),
       hasTheirs: html !== mine,
     };
-  }
-
-  /** What the server's page and ours were both made from, if it is still known. */
-  private async findBase(doc: DocEntity, others: string, mine: string): Promise<string | undefined> {
-    const [base, sent] = await Promise.all(
-      [constants.BaseHtml, constants.SentHtml].map(async (dataId) => {
-        const page = await this.data.open(doc, dataId);
-        return page && textOf(page);
-      }),
-    );
-    return base === undefined ? undefined : findCommonPage(doc.type, base, others, sent ?? mine);
   }
 
   protected dataRows({ kbGuid, docGuid }: NoteKey): Promise<DataRow[]> {

@@ -10,6 +10,12 @@ import { DocComponent } from "./DocComponent.ts";
 import { DocDownloader } from "./DocDownloader.ts";
 import type { DocEntity } from "./DocEntity.ts";
 
+/** What stands for a page while the note is locked. */
+const SEALED_BASES = [
+  [constants.BaseHtml, constants.BaseQmz],
+  [constants.SentHtml, constants.SentQmz],
+] as const;
+
 export const isReadable = (row: DataRow) => row.dataType === "html" || row.dataType === "resource";
 
 /**
@@ -42,12 +48,12 @@ export class DocEncryption extends DocComponent {
 
   /** Store this when the readable copies of a note go while its text is unsent: it may have to be joined with another. */
   async sealBases(note: NoteKey): Promise<NewData[]> {
-    const [base, sent] = [
-      await this.data.open(note, constants.BaseHtml),
-      await this.data.open(note, constants.SentHtml),
-    ];
-    if (!base) return [];
-    return [{ ...(await this.seal(base, sent ? [sent] : [], undefined)), dataId: constants.BaseQmz }];
+    const bases: NewData[] = [];
+    for (const [pageId, dataId] of SEALED_BASES) {
+      const page = await this.data.open(note, pageId);
+      if (page) bases.push({ ...page, ...(await this.seal(page, [], undefined)), dataId });
+    }
+    return bases;
   }
 
   /**
@@ -134,13 +140,13 @@ export class DocEncryption extends DocComponent {
   }
 
   private async unpackBases(note: NoteKey, privateKey: Required<RsaKey>): Promise<void> {
-    const row = await this.data.rows.get(note.kbGuid, note.docGuid, constants.BaseQmz);
-    if (!row) return;
-    const bases = await this.tryToOpen(note, constants.BaseQmz, privateKey);
-    const sent = bases?.resources.get(constants.SentHtml);
-    const objects = bases ? [newData(note, "html", constants.BaseHtml, bases.page)] : [];
-    if (sent) objects.push(newData(note, "html", constants.SentHtml, sent));
-    await this.data.change([], (drop) => drop([row]), objects);
+    for (const [pageId, dataId] of SEALED_BASES) {
+      const row = await this.data.rows.get(note.kbGuid, note.docGuid, dataId);
+      if (!row) continue;
+      const base = await this.tryToOpen(note, dataId, privateKey);
+      const objects = base ? [{ ...row, ...newData(note, "html", pageId, base.page) }] : [];
+      await this.data.change([], (drop) => drop([row]), objects);
+    }
   }
 
   /** Another device has written in the note, too, and its package has waited here for the password. */
@@ -161,8 +167,7 @@ export class DocEncryption extends DocComponent {
       objects.push(next, base, ...added, await this.seal(next, [...resources, ...added], undefined));
     }
     const join = async (drop: DropData) => {
-      const isSettled = ({ dataId }: DataRow) => dataId === constants.OtherQmz || dataId === constants.SentHtml;
-      await drop((await this.dataRows(note)).filter(isSettled));
+      await drop((await this.dataRows(note)).filter(({ dataId }) => dataId === constants.OtherQmz));
       await this.docs.modify(note, (stored) => {
         stored.dataChanged(true);
         // The server refuses ours once more, and the package is fetched again.

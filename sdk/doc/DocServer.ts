@@ -51,6 +51,8 @@ export interface DownloadedDoc {
   /** Present when the body is an encrypted package. */
   url?: string;
   resources?: (Pick<ResourceInfo, "name"> & Partial<ResourceInfo>)[];
+  /** The `dataMd5` of the bodies from which this one was made, as far as the server knows. */
+  lineage?: string[];
   htmlEntity?: NewData;
 }
 
@@ -170,14 +172,14 @@ export class DocServer extends ServerCalls {
   }
 
   private async download(kbGuid: string, docGuid: string, downloadData: 0 | 1): Promise<DownloadedDoc> {
-    type Answer = Pick<DownloadedDoc, "url" | "resources"> & { info: unknown; html?: string | null };
-    const { info, html, url, resources } = await this.http.request<Answer>({
+    type Answer = Pick<DownloadedDoc, "url" | "resources" | "lineage"> & { info: unknown; html?: string | null };
+    const { info, html, url, resources, lineage } = await this.http.request<Answer>({
       url: endpoints.ks.downloadDocInfo,
       method: "GET",
       urlParams: { kbGuid, docGuid, downloadInfo: 1, downloadData },
     });
     const page = typeof html === "string" ? OrvTools.stringToArrayBuffer(html) : undefined;
     const htmlEntity = page && newData({ kbGuid, docGuid }, "html", constants.IndexHtml, page);
-    return { doc: DocEntity.fromPlain(info), url, resources, htmlEntity };
+    return { doc: DocEntity.fromPlain(info), url, resources, lineage, htmlEntity };
   }
 }

@@ -23,14 +23,15 @@ describe("what two devices have written in one note", () => {
   test.each([
     { kind: "an HTML", type: "", write: (...lines: string[]) => lines.map((line) => `<p>${line}</p>`).join("") },
     { kind: "a Markdown", type: "lite/markdown", write: (...lines: string[]) => markdownToHtml(lines.join("\n\n")) },
-  ])("without knowing of each other is put together: $kind note", async ({ type, write }) => {
+  ])("without knowing of each other is put together, and isn't mixed: $kind note", async ({ type, write }) => {
+    const [monday, tuesday] = ["Monday: walked 5 km by the river", "Tuesday: walked 3 km by the river"];
     const { here, there, docGuid } = await openNote(write("a < b", "old"), type);
-    await save(there, docGuid, write("a < b", "old", "theirs"));
+    await save(there, docGuid, write("a < b", "old", monday));
     await save(here, docGuid, write("a < b, mine", "old"));
-    await save(here, docGuid, write("a < b, mine too", "old"));
+    await save(here, docGuid, write("a < b, mine too", "old", tuesday));
     await upload(there);
     await carry(here, there);
-    const merged = write("a < b, mine too", "old", "theirs");
+    const merged = write("a < b, mine too", "old", monday, tuesday);
     expect(await read(here, docGuid)).toBe(merged);
     expect(await read(there, docGuid)).toBe(merged);
   });
@@ -84,8 +85,7 @@ describe("what two devices have written in one note", () => {
     await save(there, docGuid, corrected ?? "");
     await upload(there);
     await carry(here, there);
-    // Nobody knows any more which of the two words is the older one.
-    expect(await read(there, docGuid)).toBe(`<p>We have talked about the teh roof</p><p>Plans come</p>${more}`);
+    expect(await read(there, docGuid)).toBe(`${corrected}${more}`);
   });
 
   test("isn't taken for deleted when it hasn't arrived and the other has used the same signs", async () => {
@@ -310,6 +310,24 @@ describe("what two devices have written in one encrypted note", () => {
       expect(await unlock(there)).toBe(joined);
       const [picture] = await there.kb.docApi.getAllResources(docGuid);
       expect(new TextDecoder().decode(picture?.buffer)).toBe("theirs.png");
+    },
+  );
+
+  test.each([{ isLocked: false }, { isLocked: true }])(
+    "stands once when the other has gone on from an upload whose answer was lost: %j",
+    async ({ isLocked }) => {
+      const { here, there, docGuid, unlock } = await openProtected("<p>old</p>");
+      await save(here, docGuid, "<p>old</p><p>We have talked about teh roof</p>");
+      beforeAnswer(here, "/ks/object/upload/", () => Promise.reject(new TypeError("Failed to fetch")));
+      await expect(upload(here)).rejects.toThrow();
+      await save(here, docGuid, "<p>old</p><p>We have talked about teh roof</p><p>Plans come</p>");
+      if (isLocked) await here.kb.docApi.encryptDoc(docGuid);
+      await download(there);
+      await unlock(there);
+      await save(there, docGuid, "<p>old</p><p>We have talked about the roof</p>");
+      await upload(there);
+      await upload(here);
+      expect(await unlock(here)).toBe("<p>old</p><p>We have talked about the roof</p><p>Plans come</p>");
     },
   );
 

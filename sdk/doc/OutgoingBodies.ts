@@ -34,8 +34,6 @@ interface Joined {
   objects: NewData[];
   basedOn: string[];
   hasTheirs: boolean;
-  /** Both texts wait for the password. */
-  isLocked?: true;
 }
 
 /** @param queued As it was before the server was asked. Another sync may have brought a newer record than `theirs` since. */
@@ -151,8 +149,7 @@ export class OutgoingBodies extends DocComponent {
       await this.data.change(
         ["docs"],
         async (drop) => {
-          // Texts that wait for the password still need it.
-          const isSettled = ({ dataId }: DataRow) => dataId === constants.SentHtml && !joined?.isLocked;
+          const isSettled = ({ dataId }: DataRow) => dataId === constants.SentHtml || dataId === constants.SentQmz;
           await drop((await this.dataRows(queued)).filter(isSettled));
           if (stored) await this.docs.modify(queued, change);
         },
@@ -216,6 +213,20 @@ export class OutgoingBodies extends DocComponent {
       : this.encrypt(server.doc, server.htmlEntity, server.resources);
   }
 
+  /**
+   * Theirs may have been made from what went up from here last, though its answer was lost: then that takes the place of the
+   * base. Where the server can't tell, a text may stand twice, but none passes for deleted.
+   */
+  private async findArrived(doc: DocEntity, lineage: string[] = []): Promise<NewData[]> {
+    const { IndexHtml, SentHtml, BaseHtml, IndexQmz, SentQmz, BaseQmz } = constants;
+    const page = await this.data.open(doc, IndexHtml);
+    const [sentId, baseId] = page ? [SentHtml, BaseHtml] : [SentQmz, BaseQmz];
+    const present = page ?? (await this.data.open(doc, IndexQmz));
+    const bodies = [present && { ...present, mark: doc.dataMd5 }, await this.data.open(doc, sentId)];
+    const arrived = bodies.find((body) => body?.mark && lineage.includes(body.mark));
+    return arrived ? [newData(doc, arrived.dataType, baseId, arrived.data)] : [];
+  }
+
   /** @param other Theirs, if it is encrypted. */
   private async join(doc: DocEntity, server: DownloadedDoc, other?: OtherBody): Promise<Joined> {
     const { doc: theirs, htmlEntity, resources = [] } = server;
@@ -223,13 +234,14 @@ export class OutgoingBodies extends DocComponent {
     const basedOn = [other?.dataMd5 ?? theirs.dataMd5];
     if (htmlEntity && !page && doc.hasServerText)
       return { objects: [await this.seal(htmlEntity, listAbsent(doc, resources))], basedOn, hasTheirs: true };
+    const arrived = await this.findArrived(doc, server.lineage);
     // Only who unlocks the note has the password, so `DocEncryption` joins the texts then.
     if (other && doc.protected && !(htmlEntity && page))
-      return { objects: [{ ...other.sealed, dataId: constants.OtherQmz }], basedOn, hasTheirs: true, isLocked: true };
+      return { objects: [...arrived, { ...other.sealed, dataId: constants.OtherQmz }], basedOn, hasTheirs: true };
     // It was locked just now, or its encryption cancelled. The server refuses it once more.
-    if (!htmlEntity || !page) return { objects: [], basedOn: doc.basedOn ?? [], hasTheirs: false, isLocked: true };
+    if (!htmlEntity || !page) return { objects: arrived, basedOn: doc.basedOn ?? [], hasTheirs: false };
 
-    const { next, base, hasTheirs } = await this.joinPage(doc, page, htmlEntity);
+    const { next, base, hasTheirs } = await this.joinPage(doc, page, htmlEntity, arrived[0]);
     const listed = await this.listResources(doc);
     const lacking = listAbsent(doc, resources).filter(
       ({ dataId }) => !listed.some((resource) => resource.dataId === dataId),

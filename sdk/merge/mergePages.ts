@@ -1,5 +1,5 @@
 import { getMarkdownFromHtml, isLiteNote, Logger, markdownToHtml } from "../../base/index.ts";
-import { addCommonText, mergeTexts } from "./mergeTexts.ts";
+import { mergeTexts } from "./mergeTexts.ts";
 
 /**
  * Puts together what two have made of the same stored page. Nothing that anybody has written may hold up the other's
@@ -14,20 +14,5 @@ export function mergePages(type: string, before: string | undefined, theirs: str
   } catch (err) {
     Logger.error("mergePages", { err });
     return mine;
-  }
-}
-
-/**
- * What the sent page and theirs were both made from. Nobody knows whether it has arrived; if they have gone on from it, what
- * they still have of it is no news.
- */
-export function findCommonPage(type: string, before: string, theirs: string, sent: string): string {
-  try {
-    if (!isLiteNote(type)) return addCommonText(before, theirs, sent);
-    const [base = "", ...texts] = [before, theirs, sent].map(getMarkdownFromHtml);
-    return markdownToHtml(addCommonText(base, ...(texts as [string, string])));
-  } catch (err) {
-    Logger.error("findCommonPage", { err });
-    return before;
   }
 }

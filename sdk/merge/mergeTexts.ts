@@ -5,7 +5,7 @@ import { matchItems } from "./matchItems.ts";
 import { isSameLine, matchLines } from "./matchLines.ts";
 import { mergeMarkdownTables, withCommonTables } from "./mergeMarkdownTables.ts";
 import { mergeWords } from "./mergeWords.ts";
-import { findLostWords, mayGoOnFrom, readWords, writeWords } from "./readWords.ts";
+import { findLostWords, readWords, writeWords } from "./readWords.ts";
 
 /**
  * A line begins with its line break, and before or after a tag that begins or ends one on the screen. Empty lines belong to
@@ -16,8 +16,6 @@ const LINE_STARTS =
 
 const PAGE_START = /^\s*<(?:!doctype|html)\b[^]*?<body(?=[\s>])[^"'<>]*(?:(?:"[^"<]*"|'[^'<]*')[^"'<>]*){0,1000}>/i;
 const PAGE_END = /(?<!\s)\s*<\/body>\s*<\/html>\s*$/i;
-
-const readBody = (text: string) => text.replace(PAGE_START, "").replace(PAGE_END, "");
 
 /** The tags of a line whose elements begin or end in others, as they do in the wrapped lines of a mail. */
 function findOpenTags(line: string): string {
@@ -132,17 +130,6 @@ function findCommonText(theirs: string, mine: string): string {
 }
 
 /**
- * What two texts were made from when nobody knows whether one goes on from the other: if it has most of what is new there,
- * the text before with what both have now. All else is news.
- */
-export function addCommonText(before: string, theirs: string, mine: string): string {
-  // The first edit of a page adds the same styles everywhere.
-  const [base = "", theirBody = "", myBody = ""] = [before, theirs, mine].map(readBody);
-  if (!mayGoOnFrom(myBody, base, theirBody)) return before;
-  return mergeTexts(undefined, before, findCommonText(...withCommonTables([theirs, mine], findCommonText)));
-}
-
-/**
  * Puts together what two have made of the same Markdown or HTML, without losing or doubling a word that either has
  * written: what one has changed and the other deleted stays, and where both have written, one text follows the other.
  * First come tables (`mergeMarkdownTables`), then lines (`alignMoves`), then the words of changed lines (`mergeWords`).
@@ -157,7 +144,8 @@ export function mergeTexts(before: string | undefined, theirs: string, mine: str
   const [start = "", theirStart, myStart] = texts.map((text) => PAGE_START.exec(text)?.[0]);
   if (theirStart && myStart) {
     // The first edit of a page adds styles to its head, beside which all of the page would seem to be new.
-    const [base = "", theirBody = "", myBody = ""] = texts.map(readBody);
+    const bodies = texts.map((text) => text.replace(PAGE_START, "").replace(PAGE_END, ""));
+    const [base = "", theirBody = "", myBody = ""] = bodies;
     return mergeAll(start, theirStart, myStart) + mergeAll(base, theirBody, myBody) + (PAGE_END.exec(mine)?.[0] ?? "");
   }
   // The first line has to be the same when another comes before it.

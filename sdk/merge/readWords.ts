@@ -1,5 +1,5 @@
 import { once, sumBy } from "es-toolkit";
-import { isLineMark, LINE_MARK, withoutMarks } from "./lineMark.ts";
+import { isLineMark, LINE_MARK } from "./lineMark.ts";
 
 export const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]`;
 /** Repeated parts have an end, since the search keeps a way back for each: millions would take more than there is room for. */
@@ -21,9 +21,6 @@ const LOOK_TAGS = "[abiusq]|em|strong|span|font|code|su[bp]|mark|small|big|del|i
 const GAP = new RegExp(`^(?:\\s|&nbsp;|</?(?:${LINE_TAGS})${TAG_END})`, "i");
 const LOOK = new RegExp(`^</?(?:${LOOK_TAGS})${TAG_END}`, "i");
 const UNSPACED_START = new RegExp(`^${UNSPACED}`, "u");
-
-/** Fewer may be in two texts by chance. */
-const TELLING_LETTERS = 10;
 
 /** In one place. Each takes some microseconds, while the window or the sync waits. */
 const MOST_WORDS = 300_000;
@@ -123,13 +120,4 @@ export function findLostWords(before: string, after: string): (word: string) => 
     return counts;
   });
   return (word) => (countLost().get(word) ?? 0) > 0;
-}
-
-/** Whether a text may have been made from `sent`: it has most of what came into that since `before`. */
-export function mayGoOnFrom(sent: string, before: string, text: string): boolean {
-  const [isNew, isMissing] = [findLostWords(sent, before), findLostWords(sent, text)];
-  const isText = (token: string) => withoutMarks(token) !== "" && !GAP.test(token) && !LOOK.test(token);
-  const added = [...new Set(sent.match(TOKENS))].filter((token) => isNew(token) && isText(token));
-  const found = added.filter((token) => !isMissing(token)).join("").length;
-  return found >= TELLING_LETTERS && found * 2 > added.join("").length;
 }

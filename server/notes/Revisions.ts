@@ -70,9 +70,20 @@ export class Revisions {
     return new Map(all.map((resource) => [resource.name, resource]));
   }
 
-  add(noteId: number, writer: Writer, { type, html, resources, packageHash }: Body): void {
+  /** The marks of the present body and of those from which it was made, as far as they are known. */
+  lineage(noteId: number): string[] {
+    const sql = "SELECT dataMd5 FROM revisions WHERE noteId = ? AND dataMd5 IS NOT NULL";
+    return this.db.all<{ dataMd5: string }>(sql, noteId).map(({ dataMd5 }) => dataMd5);
+  }
+
+  /** For a body that was made from none of the others. */
+  endLineage(noteId: number): void {
+    this.db.run("UPDATE revisions SET dataMd5 = NULL WHERE noteId = ? AND dataMd5 IS NOT NULL", noteId);
+  }
+
+  add(noteId: number, dataMd5: string, writer: Writer, { type, html, resources, packageHash }: Body): void {
     const version = Math.max(Date.now(), this.latestVersion(noteId) + 1);
-    const row = { noteId, version, ...writer, type, html, packageHash, resources: JSON.stringify(resources) };
+    const row = { noteId, version, dataMd5, ...writer, type, html, packageHash, resources: JSON.stringify(resources) };
     this.db.insert("revisions", row);
     // A note that has been protected must not stay readable through its history.
     if (packageHash) {

@@ -49,7 +49,10 @@ export function mountHistory({ access, notes, revisions, users }: Services, rout
     // An encrypted version would take all readable ones along, the present text included.
     if (Boolean(revision.packageHash) !== Boolean(note.fields.protected))
       throw ApiError.invalid("Encrypt or decrypt the note first");
-    const fields = { ...note.fields, type: revision.type, dataMd5: freshMark(), dataModified: Date.now() };
-    notes.save(user, note.kbGuid, note.docGuid, fields, (id) => revisions.add(id, writerOf(call, user), revision));
+    const dataMd5 = freshMark();
+    const fields = { ...note.fields, type: revision.type, dataMd5, dataModified: Date.now() };
+    notes.save(user, note.kbGuid, note.docGuid, fields, (id) =>
+      revisions.add(id, dataMd5, writerOf(call, user), revision),
+    );
   });
 }

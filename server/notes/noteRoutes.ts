@@ -20,12 +20,14 @@ export function mountNotes(services: Services, router: Router): void {
     if (isCoEdited(note.fields)) return {};
     const revision = revisions.latest(note.id);
     if (!revision) throw new ApiError(CODE.damaged, "The note has no body");
+    const lineage = revisions.lineage(note.id);
     if (revision.packageHash) {
       return {
+        lineage,
         url: `${call.origin}/ks/object/download/${note.kbGuid}/${note.docGuid}?objType=document&objId=index.qmz`,
       };
     }
-    return { html: revision.html, resources: revision.resources };
+    return { lineage, html: revision.html, resources: revision.resources };
   }
 
   function listedAttachment(note: Note, attGuid: string) {

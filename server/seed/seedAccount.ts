@@ -194,7 +194,12 @@ function storeSample({ notes, revisions }: Services, sample: Sample & { docGuid:
   notes.save(author, kbGuid, docGuid, fields, (noteId) => {
     if (coEdited) return;
     const writer = { editorGuid: author.userGuid, clientType: "seed", clientVersion: "" };
-    revisions.add(noteId, writer, { type, html: articlePage(title, text), resources: [], packageHash: null });
+    revisions.add(noteId, fields.dataMd5, writer, {
+      type,
+      html: articlePage(title, text),
+      resources: [],
+      packageHash: null,
+    });
   });
 }
 

@@ -331,6 +331,11 @@ const NUMBERS_AHEAD =
 /** Looking for files that nothing uses would read every page otherwise. */
 const FILES_OF_REVISIONS = "CREATE INDEX revisionsByFiles ON revisions (resources, packageHash);";
 
+/** The marks would lie behind the pages otherwise, which would all be read. */
+const BODY_MARKS = `
+ALTER TABLE revisions ADD dataMd5 TEXT;
+CREATE INDEX revisionsByMark ON revisions (noteId, dataMd5);`;
+
 /**
  * The words lie apart now. SQLite can't drop an index that is damaged, as this one was by its option "secure-delete". So
  * only its name goes, and its tables are ordinary ones from then on, which the `WordIndex` drops.
@@ -366,6 +371,7 @@ export const SCHEMA_STEPS = [
   FILES_OF_REVISIONS,
   FORGET_FORMER_INDEX,
   TEXT_CHANGES,
+  BODY_MARKS,
 ];
 
 /** Every file that these tables name. A file missing here would be swept away. */

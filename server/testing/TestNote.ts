@@ -12,6 +12,7 @@ interface Downloaded {
   html?: string;
   url?: string;
   resources?: { name: string }[];
+  lineage?: string[];
 }
 
 /** One note, as a device that uploads and downloads it would handle it. */

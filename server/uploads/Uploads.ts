@@ -196,9 +196,9 @@ export class Uploads {
       if (stored?.trashed) trash.restoreNote(stored);
       deletions.forget(kbGuid, docGuid, "document");
       return notes.save(user, kbGuid, docGuid, fields, (noteId) => {
-        if (revision && !(bodyIsKnown && isSameBody(revisions.latest(noteId), revision.body))) {
-          revisions.add(noteId, revision.writer, revision.body);
-        }
+        if (!revision || (bodyIsKnown && isSameBody(revisions.latest(noteId), revision.body))) return;
+        if (stored && !isMadeFrom(stored, sent)) revisions.endLineage(noteId);
+        revisions.add(noteId, fields.dataMd5, revision.writer, revision.body);
       }).version;
     });
   }
@@ -242,9 +242,7 @@ export class Uploads {
 
   private checkBody(target: Target, stored: Note | undefined, sent: SentFields): void {
     this.checkProtection(target, stored, sent);
-    if (!stored || stored.trashed || !sent.basedOn) return;
-    const known = [...sent.basedOn, sent.dataMd5];
-    if (!known.includes(stored.fields.dataMd5))
+    if (stored && !stored.trashed && sent.basedOn && !isMadeFrom(stored, sent))
       throw new ApiError(CODE.invalidParams, "The note's text has been changed meanwhile", EXTERN.newerNoteData);
   }
 
@@ -274,6 +272,11 @@ export class Uploads {
 
 function scopeOf({ user, kbGuid, docGuid }: Target): UploadScope {
   return { userGuid: user.userGuid, kbGuid, docGuid };
+}
+
+/** Whether the sent body was made from the stored one, or is the same again. */
+function isMadeFrom({ fields }: Note, { basedOn, dataMd5 }: SentFields): boolean {
+  return fields.dataMd5 === dataMd5 || basedOn?.includes(fields.dataMd5) === true;
 }
 
 /** Whether the file was here already, and only the answer to its sender was lost: somebody has replaced it since. */

@@ -89,6 +89,18 @@ describe("a record without a body", () => {
   });
 });
 
+test("a note's text comes with the marks of those from which it was made, unless an older client has replaced them", async () => {
+  const note = await TestNote.create(ann, { dataMd5: "1", basedOn: [] });
+  await note.upload({ html: "two", dataMd5: "2", basedOn: ["1"] });
+  const { versionInfos } = await ann.get<{ versionInfos: { version: number }[] }>(`/ks/history/list/${note.path}`);
+  await ann.post(`/ks/history/revert/${note.path}`, { revertVersion: versionInfos.at(-1)?.version });
+  const { info, lineage } = await note.download();
+  expect(new Set(lineage)).toEqual(new Set(["1", "2", info.dataMd5]));
+
+  await note.upload({ html: "from an older client", dataMd5: "4" });
+  expect((await note.download()).lineage).toEqual(["4"]);
+});
+
 test("protecting a note leaves nothing of its text to read", async () => {
   const note = await TestNote.create(ann, { html: "<p>xylophone</p>" });
   const { key } = await note.upload({ protected: 1, withData: true, status: "localDataModified" });
