@@ -69,7 +69,7 @@ function pairLines(before: string[], after: string[]): Iterable<[line: number, p
 }
 
 /** Looks for further places between the known ones. */
-function fillPlaces(
+export function fillPlaces(
   before: string[],
   { lines, places }: Lines,
   pair: (before: string[], after: string[]) => Iterable<[line: number, place: number]>,

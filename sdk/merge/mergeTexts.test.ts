@@ -135,6 +135,13 @@ test.each([
   ],
   ["an item that both have added", "- a", "- a\n- milk", "- a\n- milk\n- eggs", "- a\n- milk\n- eggs"],
   ["items of which one begins like the other", "- a", "- a\n- tea", "- a\n- teapot", "- a\n- tea\n- teapot"],
+  [
+    "items that are alike, above one that both have added",
+    "- a",
+    "- a\n- Call Tom about the car\n- Call Ann about the car",
+    "- a\n- Call Tom about the roof\n- Call Ann about the car",
+    "- a\n- Call Tom about the car\n- Call Tom about the roof\n- Call Ann about the car",
+  ],
   ["a list whose origin nobody knows", undefined, "- [ ] a\n- [x] b\n- c", "- [x] a\n- [ ] b", "- [x] a\n- [x] b\n- c"],
   ["a line that the other has set apart", "a\nb", "a\n\nb", "a\nnew b", "a\n\nnew b"],
   ["an empty list item", "- a\n- ", "- a\n- milk", "- a\n- eggs", "- a\n- milk\n- eggs"],

@@ -1,3 +1,4 @@
+import { fillPlaces } from "./alignMoves.ts";
 import { isOtherBox, withoutTick } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
 import { isBreak, isWord, readWords, type Word } from "./readWords.ts";
@@ -22,9 +23,34 @@ export interface Side {
   additions: Addition[];
 }
 
+function splitLines(words: Word[]): Word[][] {
+  const lines: Word[][] = [];
+  for (const word of words) {
+    if (lines.length === 0 || isBreak(word.gap)) lines.push([]);
+    lines.at(-1)?.push(word);
+  }
+  return lines;
+}
+
+const textOf = (words: Word[]) => words.map(({ text }) => `${text} `).join("");
+
+/** Finds whole lines first: where several are alike, the words of one could stand for those of another. */
+function matchWords(base: Word[], words: Word[]): number[] {
+  const [lines = [], others = []] = [base, words].map(splitLines);
+  let end = 0;
+  const starts = others.map(({ length }) => (end += length) - length);
+  const places = matchItems(lines.map(textOf), others.map(textOf)).flatMap((other, line) =>
+    (lines[line] ?? []).map((_, at) => (other < 0 ? -1 : (starts[other] ?? 0) + at)),
+  );
+  const [before = [], after = []] = [base, words].map((side) => side.map(({ text }) => text));
+  return fillPlaces(before, { lines: after, places }, (some, others) =>
+    [...matchItems(some, others).entries()].filter(([, place]) => place >= 0),
+  );
+}
+
 function readSide(base: Word[], words: Word[]): Side {
-  const [before = [], after = []] = [base, words].map((side) => side.slice(0, -1).map((word) => word.text));
-  const places = [...matchItems(before, after), after.length];
+  const before = base.slice(0, -1).map((word) => word.text);
+  const places = [...matchWords(base.slice(0, -1), words.slice(0, -1)), words.length - 1];
   // Signs alone don't tie a text that was written anew to the one before.
   let start = 0;
   for (let index = 1; index <= before.length; index++) {
@@ -96,13 +122,8 @@ interface NewLine {
 
 /** @param isWithin Whether it goes on with a line of the base, as the other's does. */
 function readLines({ words }: Side, { start, end }: Addition, isWithin: boolean): NewLine[] {
-  const lines: Word[][] = [];
-  for (const word of words.slice(start, end)) {
-    if (lines.length === 0 || isBreak(word.gap)) lines.push([]);
-    lines.at(-1)?.push(word);
-  }
-  return lines.map((line) => {
-    const text = line.map((word) => `${word.text} `).join("");
+  return splitLines(words.slice(start, end)).map((line) => {
+    const text = textOf(line);
     const isTelling = line.length >= TELLING_WORDS;
     return { words: line, text, start: isTelling ? text.replace(/(?<=\p{L}) $/u, "") : isWithin ? text : undefined };
   });
