@@ -19,6 +19,7 @@ import { NoteTokens } from "./notes/NoteTokens.ts";
 import { Params } from "./notes/Params.ts";
 import { Revisions } from "./notes/Revisions.ts";
 import { Tags } from "./notes/Tags.ts";
+import { Reminders } from "./reminders/Reminders.ts";
 import { SearchIndex } from "./search/SearchIndex.ts";
 import { WordIndex } from "./search/WordIndex.ts";
 import { NoteMembers } from "./sharing/NoteMembers.ts";
@@ -61,6 +62,7 @@ export class Services {
   readonly documents = new Documents();
   readonly index: SearchIndex;
   readonly revisions: Revisions;
+  readonly reminders = new Reminders(this);
   readonly texts: NoteTexts;
   readonly notes: Notes;
   readonly deletions: Deletions;
@@ -111,7 +113,7 @@ export class Services {
     this.words = new WordIndex(db, join(dataDir, "search"), log);
     this.index = new SearchIndex(db, this.words);
     this.revisions = new Revisions(db, this.files);
-    this.texts = new NoteTexts(db, kbs, this.revisions, this.documents, this.index, log);
+    this.texts = new NoteTexts(db, kbs, this.revisions, this.documents, this.index, this.reminders, log);
     this.notes = new Notes(db, kbs, this.documents, this.texts);
     this.deletions = new Deletions(db, kbs);
     this.attachments = new Attachments(db, kbs, this.notes, this.deletions);
@@ -153,6 +155,7 @@ export class Services {
 
   /** After everything that may still change something. */
   async close(): Promise<void> {
+    await this.reminders.close();
     await this.texts.close();
     await this.words.close();
     await this.db.close();

@@ -123,6 +123,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   outbox.open(port, options.url);
   tidy();
   services.texts.readSoon(); // An update may have us read notes anew.
+  services.reminders.start();
   let stopped: Promise<void> | undefined;
   return {
     url: `http://localhost:${port}`,

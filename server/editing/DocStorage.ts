@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { deflateRaw, deflateRawSync, inflateRawSync } from "node:zlib";
 import { takeWhile } from "es-toolkit";
@@ -15,6 +16,8 @@ const REMEMBERED_VERSIONS = 20;
 const FASTEST = 1;
 /** Others wait while so many are read and deleted. More of them would hardly take less space each. */
 const MAX_PACKED_STEPS = 200;
+/** Of a search through a history. Others come in between: it may be years of them. */
+export const STEPS_PER_TURN = 1000;
 /** No further step is added to so many. */
 const FULL_PACK_BYTES = 200_000;
 /** Of notes that nobody has open. As text; in memory they take some times as much. */
@@ -200,6 +203,22 @@ export class DocStorage extends ShareDB.DB {
       .all<{ record: string | Uint8Array }>(sql, kbGuid, docGuid, from, to, text)
       .map(({ record }) => readText(record))
       .flatMap((stored) => (stored.includes(text) ? (JSON.parse(stored) as StoredOp | StoredOp[]) : []));
+  }
+
+  /** Who has written `text` first. */
+  async authorOf(note: NoteKey, text: string): Promise<Author | undefined> {
+    for (let v = 0; v < this.latest(note); v += STEPS_PER_TURN) {
+      const steps = this.findOps(note, v, v + STEPS_PER_TURN, text);
+      const first = steps.find((step) => JSON.stringify(step).includes(text));
+      if (first) return first.m?.createdBy;
+      await nextTurn();
+    }
+    return undefined;
+  }
+
+  /** In ms since 1970. */
+  lastChange({ kbGuid, docGuid }: NoteKey): number {
+    return this.db.number("SELECT changed AS n FROM editorDocs WHERE kbGuid = ? AND docGuid = ?", kbGuid, docGuid);
   }
 
   hasOtherAuthors({ kbGuid, docGuid }: NoteKey, userGuid: string): boolean {

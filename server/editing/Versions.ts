@@ -84,12 +84,7 @@ export class Versions {
     if (!this.storage.has(note)) return undefined;
     const v = this.storage.latest(note);
     const authors = this.authorsUpTo(note, v);
-    const changed = this.db.number(
-      "SELECT changed AS n FROM editorDocs WHERE kbGuid = ? AND docGuid = ?",
-      kbGuid,
-      docGuid,
-    );
-    const created = type === "minor" ? changed : Date.now();
+    const created = type === "minor" ? this.storage.lastChange(note) : Date.now();
     const entry = { version: v, created, type, createdBy: authors.at(-1), authors, ...request };
     this.db.transaction(() => {
       this.db.upsert("editorVersions", { kbGuid, docGuid, v, entry: JSON.stringify(entry) });

@@ -1,9 +1,8 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { mapValues, omit } from "es-toolkit";
 import type { EmbedData } from "../../commons/index.ts";
-import type { DocStorage, NoteKey } from "./DocStorage.ts";
+import { type DocStorage, type NoteKey, STEPS_PER_TURN } from "./DocStorage.ts";
 
-const STEPS_PER_TURN = 1000;
 /** Every letter that was typed before the password brings the whole text along. */
 const MAX_ADDED_LENGTH = 5_000_000;
 

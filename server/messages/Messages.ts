@@ -13,11 +13,14 @@ export const MESSAGE_TYPE = {
   commentReply: 30,
   joinRequest: 40,
   joined: 50,
+  reminder: 90,
   system: 100,
 } as const;
 
 export interface Content {
   type: number;
+  /** The note's name unless given. */
+  title?: string;
   body: string;
   /** Further data for the message centre. */
   note?: object;
@@ -67,7 +70,7 @@ export class Messages {
 
   sendAbout({ kbGuid, docGuid, fields }: Note, sender: User, receiver: User, content: Content): void {
     const subject = { biz_guid: this.kbs.get(kbGuid)?.bizGuid ?? undefined, kb_guid: kbGuid, document_guid: docGuid };
-    this.send(sender, receiver, nameOf(fields), content, subject);
+    this.send(sender, receiver, content.title ?? nameOf(fields), content, subject);
   }
 
   get(user: User, id: number): object {

@@ -3,6 +3,10 @@ interface DocumentStore {
   has(kbGuid: string, docGuid: string): boolean;
   /** The latest state, or undefined when there is no such document. */
   read(kbGuid: string, docGuid: string): unknown;
+  /** When somebody has last written in it, in ms since 1970. */
+  lastChange(kbGuid: string, docGuid: string): number;
+  /** The guid of who has put the inline box into the document. */
+  boxAuthor(kbGuid: string, docGuid: string, boxId: string): Promise<string | undefined>;
   /** @param sourceGuid The note of the same knowledge base whose files the new document gets too. */
   create(kbGuid: string, docGuid: string, data: unknown, userGuid: string, sourceGuid?: string): Promise<void>;
   /** Called inside the transaction that deletes the note for good. */
@@ -26,6 +30,14 @@ export class Documents implements DocumentStore {
 
   read(kbGuid: string, docGuid: string): unknown {
     return this.store.read(kbGuid, docGuid);
+  }
+
+  lastChange(kbGuid: string, docGuid: string): number {
+    return this.store.lastChange(kbGuid, docGuid);
+  }
+
+  boxAuthor(kbGuid: string, docGuid: string, boxId: string): Promise<string | undefined> {
+    return this.store.boxAuthor(kbGuid, docGuid, boxId);
   }
 
   create(kbGuid: string, docGuid: string, data: unknown, userGuid: string, sourceGuid?: string): Promise<void> {

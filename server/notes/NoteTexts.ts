@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { isEqual } from "es-toolkit";
 import { FrontMatter } from "../../commons/index.ts";
 import type { Log } from "../Log.ts";
+import type { Reminders } from "../reminders/Reminders.ts";
 import { documentLines } from "../search/documentLines.ts";
 import { markdownText } from "../search/markdownText.ts";
 import { pageText } from "../search/pageText.ts";
@@ -32,7 +33,7 @@ interface NoteLines {
   unread?: string[];
 }
 
-/** Keeps what lists and search know of the notes' texts in step with what is written in them. */
+/** Keeps what lists, search and reminders know of the notes' texts in step with what is written in them. */
 export class NoteTexts {
   private timer: NodeJS.Timeout | undefined;
   private reading: Promise<void> = Promise.resolve();
@@ -44,6 +45,7 @@ export class NoteTexts {
     private readonly revisions: Revisions,
     private readonly documents: Documents,
     private readonly index: SearchIndex,
+    private readonly reminders: Reminders,
     private readonly log: Log,
   ) {}
 
@@ -108,6 +110,7 @@ export class NoteTexts {
     this.db.run("UPDATE notes SET abstractText = ?, textStale = ? WHERE id = ?", abstractText, isStale, id);
     // The first heading of a page may be another than its title.
     this.index.put(id, isStale ? note.fields.title : heading, isPage ? textOf([...lines, ...unread]) : body);
+    if (!isPage) this.reminders.follow(note);
   }
 
   /** A co-edited note's text, a line per block, without the first block when that is the title. */

@@ -1,26 +1,42 @@
 type Fields = Record<string, unknown>;
 
-/**
- * The text of a co-edited note's document, a line per block in reading order, table cells and code lines included.
- * Clients write documents, so nothing of their form is taken for granted.
- */
+/** The text of a co-edited note's document, a line per block. */
 export function documentLines(document: unknown): { lines: string[]; startsWithTitle: boolean } {
+  const blocks = documentBlocks(document);
+  return { lines: blocks.map(blockLine), startsWithTitle: blocks[0]?.heading === 1 };
+}
+
+/**
+ * A co-edited note's blocks in reading order, those of table cells and code included. Clients write documents, so nothing
+ * of their form is taken for granted.
+ */
+export function documentBlocks(document: unknown): Fields[] {
   const containers = fieldsOf(document);
-  const lines: string[] = [];
+  const blocks: Fields[] = [];
   const visited = new Set<unknown>();
   const waiting = listOf(containers.blocks).toReversed();
-  const first = fieldsOf(waiting.at(-1));
 
   while (waiting.length > 0) {
     const block = fieldsOf(waiting.pop());
-    lines.push(listOf(block.text).map(runText).join(""));
+    blocks.push(block);
     for (const id of listOf(block.children).toReversed()) {
       if (typeof id !== "string" || visited.has(id)) continue;
       visited.add(id);
       for (const child of listOf(containers[id]).toReversed()) waiting.push(child);
     }
   }
-  return { lines, startsWithTitle: first.heading === 1 };
+  return blocks;
+}
+
+export function blockLine({ text }: Fields): string {
+  return listOf(text).map(runText).join("");
+}
+
+/** The records of the block's inline boxes. */
+export function blockBoxes({ text }: Fields): Fields[] {
+  return listOf(text)
+    .map((run) => fieldsOf(fieldsOf(run).attributes))
+    .filter(({ box }) => box);
 }
 
 /**

@@ -10,12 +10,10 @@ import { freshMark, nameOf } from "../notes/noteFields.ts";
 import type { Note } from "../notes/Notes.ts";
 import { pageTexts } from "../pages/pageTexts.ts";
 import type { Services } from "../Services.ts";
-import { ROLE } from "../teams/KnowledgeBases.ts";
-import { NOTE_PAGE, notePagePath } from "./notePageRoutes.ts";
+import { callTo } from "./callTo.ts";
+import { NOTE_PAGE } from "./notePageRoutes.ts";
 
 const MEMBERS = "/ks/note/:kbGuid/:docGuid/members";
-/** Marks a mention that opens a link instead of a note. */
-const LINK_MENTION_CODE = 2100;
 
 const permission = z.enum(["r", "w"]);
 const rejection = z.object({ messageId: z.coerce.number().nullish() });
@@ -31,13 +29,10 @@ const report = z.object({
 
 /** The members of single notes, requests to become one, and mentions. */
 export function mountNoteMembers(services: Services, router: Router): void {
-  const { db, sessions, users, kbs, notes, params, access, noteMembers, noteTokens, messages } = services;
+  const { db, sessions, users, notes, params, access, noteMembers, noteTokens, messages } = services;
 
-  /** Outside its knowledge base a note opens in its web page. The link has no host: each reader knows their own. */
-  function callTo(note: Note, sender: User, receiver: User, type: number): void {
-    const isOutsider = kbs.role(receiver, note.kbGuid) === ROLE.none;
-    const link = { code: LINK_MENTION_CODE, link: `${notePagePath(note)}?tokenId={tokenId}` };
-    messages.sendAbout(note, sender, receiver, { type, body: nameOf(note.fields), ...(isOutsider && { note: link }) });
+  function tell(note: Note, sender: User, receiver: User, type: number): void {
+    callTo(services, note, sender, receiver, { type, body: nameOf(note.fields) });
   }
 
   async function letIn(call: Call): Promise<void> {
@@ -48,7 +43,7 @@ export function mountNoteMembers(services: Services, router: Router): void {
         const member = users.findById(memberId);
         const isNewcomer = member && member.userGuid !== user.userGuid && !noteMembers.permission(note, member);
         noteMembers.set(note, memberId, body.permission);
-        if (isNewcomer) callTo(note, user, member, MESSAGE_TYPE.mention);
+        if (isNewcomer) tell(note, user, member, MESSAGE_TYPE.mention);
       }
       if (body.messageId) messages.answerRequest(user, body.messageId, "member_apply_agree");
     });
@@ -59,7 +54,7 @@ export function mountNoteMembers(services: Services, router: Router): void {
       // A member who was only invited has no account yet, and one who has may be named by id and by guid.
       const receivers = receiverIds.flatMap((receiverId) => users.find(receiverId) ?? []);
       for (const receiver of uniqBy(receivers, ({ userGuid }) => userGuid)) {
-        if (access.canRead(receiver, note)) callTo(note, user, receiver, messageType);
+        if (access.canRead(receiver, note)) tell(note, user, receiver, messageType);
       }
     });
   }

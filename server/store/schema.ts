@@ -354,6 +354,19 @@ CREATE TRIGGER noteTextInserted AFTER INSERT ON noteTexts BEGIN INSERT INTO text
 CREATE TRIGGER noteTextUpdated AFTER UPDATE ON noteTexts BEGIN INSERT INTO textChanges (noteId) VALUES (new.noteId); END;
 CREATE TRIGGER noteTextRemoved AFTER DELETE ON noteTexts BEGIN INSERT INTO textChanges (noteId) VALUES (old.noteId); END;`;
 
+/** These are the `Reminders`'. The notes that are here already are read for them after the update. */
+export const REMINDERS = `
+CREATE TABLE reminders (
+  noteId INTEGER NOT NULL REFERENCES notes ON DELETE CASCADE,
+  boxId TEXT NOT NULL,
+  moment INTEGER NOT NULL,
+  isSent INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (noteId, boxId, moment)
+) WITHOUT ROWID;
+CREATE INDEX waitingReminders ON reminders (moment) WHERE NOT isSent;
+INSERT INTO reminders (noteId, boxId, moment)
+  SELECT id, '', unixepoch() * 1000 FROM notes WHERE fields ->> 'type' LIKE 'collaboration%';`;
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
 export const SCHEMA_STEPS = [
   ACCOUNTS,
@@ -372,6 +385,7 @@ export const SCHEMA_STEPS = [
   FORGET_FORMER_INDEX,
   TEXT_CHANGES,
   BODY_MARKS,
+  REMINDERS,
 ];
 
 /** Every file that these tables name. A file missing here would be swept away. */

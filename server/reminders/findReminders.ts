@@ -1,0 +1,65 @@
+import { blockBoxes, blockLine, documentBlocks } from "../search/documentLines.ts";
+
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
+const DAY_MS = 24 * HOUR_MS;
+/** How long before the due date each reminder comes, by the names under which documents hold them. */
+const LEADS_MS = new Map<unknown, number>([
+  ["on-time", 0],
+  ["5minutes", 5 * MINUTE_MS],
+  ["15minutes", 15 * MINUTE_MS],
+  ["30minutes", 30 * MINUTE_MS],
+  ["1hour", HOUR_MS],
+  ["2hours", 2 * HOUR_MS],
+  ["1day", DAY_MS],
+  ["2days", 2 * DAY_MS],
+  ["1week", 7 * DAY_MS],
+  ["no-time-1day", DAY_MS],
+  ["no-time-2days", 2 * DAY_MS],
+  ["no-time-1week", 7 * DAY_MS],
+]);
+/** For days without a time. */
+const MORNING_HOUR = 9;
+/** In one note, the latest. */
+const MAX_REMINDERS = 1000;
+const BOX_ID = /^[\w-]{1,64}$/;
+
+export interface Reminder {
+  /** The due date's. */
+  boxId: string;
+  /** When it is to come, in ms since 1970. */
+  moment: number;
+  line: string;
+  /** The guids or sign-in ids of the people whom the line mentions. */
+  mentioned: string[];
+}
+
+/** The reminders of a co-edited note's document. A task that is done needs none. */
+export function findReminders(document: unknown): Reminder[] {
+  const blocks = documentBlocks(document).filter(({ checkbox }) => checkbox !== "checked");
+  const reminders = blocks.flatMap((block) => {
+    const boxes = blockBoxes(block);
+    if (boxes.length === 0) return [];
+    const line = blockLine(block).trim();
+    const mentioned = boxes.flatMap(({ type, mentionId }) =>
+      type === "mention" && typeof mentionId === "string" ? mentionId : [],
+    );
+    return boxes.flatMap((box) => {
+      const { type, id: boxId } = box;
+      const moment = type === "calendar" ? momentOf(box) : NaN;
+      if (!(moment > 0) || typeof boxId !== "string" || !BOX_ID.test(boxId)) return [];
+      return { boxId, moment, line, mentioned };
+    });
+  });
+  return reminders.sort((a, b) => b.moment - a.moment).slice(0, MAX_REMINDERS);
+}
+
+/** NaN for no reminder. */
+function momentOf({ date, time, reminder }: Record<string, unknown>): number {
+  const lead = LEADS_MS.get(reminder);
+  if (typeof date !== "number" || lead === undefined) return NaN;
+  const moment = new Date(date).getTime() - lead;
+  // A day without a time is stored as an hour at which almost all zones have that day. So nobody's reminder comes a day
+  // late, wherever the server is.
+  return time ? moment : Math.min(moment, new Date(moment).setHours(MORNING_HOUR, 0, 0, 0));
+}

@@ -1,0 +1,212 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { TEST_COST } from "../accounts/passwords.ts";
+import type { User } from "../accounts/Users.ts";
+import { provideDocuments } from "../editing/mountEditing.ts";
+import { outputLog } from "../Log.ts";
+import { Services } from "../Services.ts";
+import { REMINDERS } from "../store/schema.ts";
+import { findReminders } from "./findReminders.ts";
+
+const HOUR_MS = 3_600_000;
+const NOW = Date.now();
+
+const box = (type: string, fields: object) => ({ insert: " ", attributes: { box: true, type, ...fields } });
+const date = (hours: number, fields: object = {}) =>
+  box("calendar", { id: "_date", date: NOW + hours * HOUR_MS, time: true, reminder: "on-time", ...fields });
+const mention = (mentionId: string) => box("mention", { id: `_${mentionId}`, mentionId, text: "" });
+const task = (boxes: object[], fields: object = {}) => {
+  const text = [{ insert: "Call the dentist " }, ...boxes];
+  return { id: "_task", type: "list", checkbox: "unchecked", text, ...fields };
+};
+const documentOf = (...tasks: object[]) => {
+  const title = { id: "_title", type: "text", heading: 1, text: [{ insert: "Plan" }] };
+  return { blocks: [title, ...tasks], comments: {}, meta: {} };
+};
+
+/** A group's note, and a clock that tests move. */
+class GroupNote {
+  private constructor(
+    private readonly dataDir: string,
+    public services: Services,
+    private editing: { close(): Promise<void> },
+    readonly users: Record<"ann" | "bob" | "eve", User>,
+    readonly kbGuid: string,
+  ) {}
+
+  /** Ann's, in which Bob may write. */
+  static async create(tasks: object[], writer: "ann" | "bob" = "bob"): Promise<GroupNote> {
+    vi.setSystemTime(NOW);
+    const dataDir = await mkdtemp(join(tmpdir(), "orvella-reminders-"));
+    const services = new Services(dataDir, outputLog, TEST_COST);
+    const editing = provideDocuments(services).service;
+    const register = (name: string) => services.users.register(`${name}@example.com`, "password");
+    const users = { ann: await register("ann"), bob: await register("bob"), eve: await register("eve") };
+    const { kbGuid } = services.kbs.createGroup(users.ann, { name: "Group" });
+    services.kbs.setRole(kbGuid, users.bob.userGuid, 50);
+    const note = new GroupNote(dataDir, services, editing, users, kbGuid);
+    onTestFinished(async () => {
+      vi.useRealTimers();
+      await note.stop();
+      await rm(dataDir, { recursive: true });
+    });
+    await note.write(tasks, writer);
+    services.notes.createCoEdited(users.ann, kbGuid, { docGuid: "note", title: "Plan" });
+    return note;
+  }
+
+  async write(tasks: object[], writer: "ann" | "bob" = "ann"): Promise<void> {
+    const { documents, texts } = this.services;
+    await documents.create(this.kbGuid, "note", documentOf(...tasks), this.users[writer].userGuid);
+    await texts.readStale();
+  }
+
+  setTrashed(trashed: boolean): void {
+    const { notes, access } = this.services;
+    notes.setTrashed(access.readAlsoInTrash(this.users.ann, this.kbGuid, "note"), trashed);
+  }
+
+  async restart(whileStopped = () => {}): Promise<void> {
+    await this.stop();
+    whileStopped();
+    this.services = new Services(this.dataDir, outputLog);
+    this.editing = provideDocuments(this.services).service;
+  }
+
+  /** Who has been reminded of what by then. */
+  async remindedAt(hours: number): Promise<string[]> {
+    vi.setSystemTime(NOW + hours * HOUR_MS);
+    const { reminders, messages } = this.services;
+    await reminders.sendDue();
+    return Object.entries(this.users).flatMap(([name, user]) =>
+      (messages.after(user, 0, 100) as { title: string }[]).map(({ title }) => `${name}: ${title}`),
+    );
+  }
+
+  private async stop(): Promise<void> {
+    await this.editing.close();
+    await this.services.close();
+  }
+}
+
+describe("a date on 10 March at 14:30 UTC, or only on that day,", () => {
+  afterEach(() => vi.unstubAllEnvs());
+
+  test.each([
+    ["on-time", "UTC", "2027-03-10T14:30"],
+    ["on-time", "Asia/Shanghai", "2027-03-10T14:30"],
+    ["15minutes", "UTC", "2027-03-10T14:15"],
+    ["2hours", "UTC", "2027-03-10T12:30"],
+    ["1week", "UTC", "2027-03-03T14:30"],
+    ["no-time-1day", "UTC", "2027-03-09T09:00"],
+    ["no-time-1day", "Asia/Shanghai", "2027-03-09T01:00"],
+    ["no-time-1day", "America/Los_Angeles", "2027-03-09T10:00"],
+    ["no-time-1week", "UTC", "2027-03-03T09:00"],
+    ["none", "UTC", undefined],
+    ["whenever", "UTC", undefined],
+  ])("with %s on a server in %s reminds at %s", (reminder, zone, moment) => {
+    vi.stubEnv("TZ", zone);
+    const time = !reminder.startsWith("no-time");
+    const due = Date.parse(time ? "2027-03-10T14:30Z" : "2027-03-10T10:00Z");
+    const [found] = findReminders(documentOf(task([date(0, { date: due, time, reminder })])));
+    expect(found && new Date(found.moment).toISOString().slice(0, 16)).toBe(moment);
+  });
+});
+
+test("a date that no editor would write reminds nobody, and keeps no note from being read", () => {
+  const strange = { toString: 1, valueOf: 1 };
+  const dates = [{ id: strange }, { id: "" }, { id: "\0" }, { date: strange }, { date: 1e300 }, { reminder: strange }];
+  const boxes = [...dates.map((fields) => date(5, fields)), box("mention", { mentionId: strange })];
+  expect(findReminders(documentOf(task(boxes)))).toEqual([]);
+});
+
+test.each([
+  { name: "who has set the date", boxes: () => [], reminded: ["bob"] },
+  {
+    name: "those whom the line mentions",
+    boxes: ({ ann }: GroupNote["users"]) => [mention(ann.userGuid), mention(ann.userId)],
+    reminded: ["ann"],
+  },
+  {
+    name: "nobody who may not read the note",
+    boxes: ({ eve }: GroupNote["users"]) => [mention(eve.userGuid)],
+    reminded: ["bob"],
+  },
+  {
+    name: "the owner, when who has set the date has left",
+    boxes: () => [],
+    leaves: true,
+    reminded: ["ann"],
+  },
+])("reminds $name", async ({ boxes, leaves, reminded }) => {
+  const note = await GroupNote.create([]);
+  await note.write([task([date(5), ...boxes(note.users)])], "bob");
+  await note.write([task([date(5), ...boxes(note.users)]), task([], { id: "_other" })], "ann");
+  if (leaves) note.services.kbs.setRole(note.kbGuid, note.users.bob.userGuid, 10_000);
+  expect(await note.remindedAt(4.9)).toEqual([]);
+  expect(await note.remindedAt(5)).toEqual(reminded.map((name) => `${name}: Call the dentist`));
+});
+
+test("a reminder comes in nobody else's name, since anybody may have written in its line", async () => {
+  const note = await GroupNote.create([]);
+  await note.write([task([date(5), mention(note.users.bob.userGuid)])], "ann");
+  await note.remindedAt(5);
+  const { bob } = note.users;
+  expect(note.services.messages.after(bob, 0, 100)).toMatchObject([{ sender_guid: bob.userGuid }]);
+});
+
+const ONCE = ["bob: Call the dentist"];
+type Change = (note: GroupNote) => unknown;
+
+test.each<{ name: string; change: Change; at5: string[]; at9: string[] }>([
+  { name: "done", change: (note) => note.write([task([date(5)], { checkbox: "checked" })]), at5: [], at9: [] },
+  { name: "deleted", change: (note) => note.write([]), at5: [], at9: [] },
+  { name: "moved", change: (note) => note.write([task([date(8)])]), at5: [], at9: ONCE },
+  { name: "moved into the past", change: (note) => note.write([task([date(-1)])]), at5: [], at9: [] },
+  { name: "in a deleted note", change: (note) => note.setTrashed(true), at5: [], at9: [] },
+  {
+    name: "in a restored note",
+    change: (note) => [true, false].forEach((trashed) => note.setTrashed(trashed)),
+    at5: ONCE,
+    at9: ONCE,
+  },
+  { name: "still there", change: () => {}, at5: ONCE, at9: ONCE },
+])("a date that is $name by then", async ({ change, at5, at9 }) => {
+  const note = await GroupNote.create([task([date(5)])]);
+  await change(note);
+  expect(await note.remindedAt(5)).toEqual(at5);
+  note.setTrashed(false);
+  const { texts, access } = note.services;
+  texts.read(access.read(note.users.ann, note.kbGuid, "note"), true);
+  await note.restart();
+  expect(await note.remindedAt(9)).toEqual(at9);
+});
+
+test("one that can't be sent holds up no other", async () => {
+  const note = await GroupNote.create([task([date(4)]), task([date(5, { id: "_later" })])]);
+  vi.spyOn(note.services.documents, "boxAuthor").mockRejectedValueOnce(new Error("damaged"));
+  expect(await note.remindedAt(5)).toEqual(ONCE);
+});
+
+test("what fell due in a weekend without the server still comes, and nothing older", async () => {
+  const note = await GroupNote.create([task([date(5)]), task([date(40, { id: "_later" })])]);
+  // Written in the last moment before it stops.
+  const { documents } = note.services;
+  const last = [task([date(5)]), task([date(40, { id: "_later" })]), task([date(41, { id: "_last" })])];
+  await documents.create(note.kbGuid, "note", documentOf(...last), note.users.bob.userGuid);
+  await note.restart(() => vi.setSystemTime(NOW + 100 * HOUR_MS));
+  await note.services.texts.readStale();
+  expect(await note.remindedAt(100)).toEqual([...ONCE, ...ONCE]);
+});
+
+test("after an update, the dates that were there before remind from then on", async () => {
+  const note = await GroupNote.create([]);
+  vi.setSystemTime(NOW - 48 * HOUR_MS);
+  await note.write([task([date(-5)]), task([date(5, { id: "_later" })])], "bob");
+  note.services.db.run("DROP TABLE reminders");
+  note.services.db.migrate("again", [REMINDERS]);
+  expect(await note.remindedAt(1)).toEqual([]);
+  expect(await note.remindedAt(5)).toEqual(ONCE);
+});

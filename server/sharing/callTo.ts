@@ -1,0 +1,25 @@
+import type { User } from "../accounts/Users.ts";
+import type { Content } from "../messages/Messages.ts";
+import type { Note } from "../notes/Notes.ts";
+import type { Services } from "../Services.ts";
+import { ROLE } from "../teams/KnowledgeBases.ts";
+import { notePagePath } from "./notePageRoutes.ts";
+
+/** Marks a message that opens a link instead of a note. Lists show it as a mention. */
+const LINK_MENTION_CODE = 2100;
+
+/**
+ * Sends a message that leads to the note. Outside its knowledge base a note opens in its web page. The link has no host:
+ * each reader knows their own.
+ */
+export function callTo(
+  { kbs, messages }: Pick<Services, "kbs" | "messages">,
+  note: Note,
+  sender: User,
+  receiver: User,
+  content: Content,
+): void {
+  const isOutsider = kbs.role(receiver, note.kbGuid) === ROLE.none;
+  const link = { code: LINK_MENTION_CODE, link: `${notePagePath(note)}?tokenId={tokenId}` };
+  messages.sendAbout(note, sender, receiver, { ...content, ...(isOutsider && { note: link }) });
+}
