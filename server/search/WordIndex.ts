@@ -46,6 +46,8 @@ export class WordIndex {
   private completing: Promise<unknown> = Promise.resolve();
   /** By `performance.now()`. Set when the server stops. */
   private deadline = Infinity;
+  /** How many notes have lost their words since the start. */
+  private losses = 0;
 
   constructor(
     private readonly db: Database,
@@ -146,21 +148,30 @@ export class WordIndex {
   private put(file: Database, noteId: number): void {
     const sql = "SELECT kbGuid, title, text FROM noteTexts JOIN notes ON id = noteId WHERE noteId = ?";
     const note = this.db.get<{ kbGuid: string; title: string; text: string }>(sql, noteId);
-    if (!note?.text && file.get("SELECT 1 FROM noteWords_docsize WHERE id = ?", noteId))
-      file.run("UPDATE state SET hasLostNotes = 1"); // Deleted, or encrypted.
+    // Deleted, or encrypted.
+    if (!note?.text && file.get("SELECT 1 FROM noteWords_docsize WHERE id = ?", noteId)) {
+      file.run("UPDATE state SET hasLostNotes = 1");
+      this.losses++;
+    }
     file.run("DELETE FROM noteWords WHERE rowid = ?", noteId);
     if (!note) return;
     const { kbGuid, title, text } = note;
     file.insert("noteWords", { rowid: noteId, kb: kbWord(kbGuid), title: spaced(title), text: spaced(text) });
   }
 
-  /** Writes the index anew until it is without the deleted words. */
+  /**
+   * Writes the index anew, without the words that are deleted by now. What people delete meanwhile waits for the next
+   * tidying: there is always some more.
+   */
   private async merge(file: Database): Promise<void> {
     const changes = () => file.number("SELECT total_changes() AS n");
+    const { losses } = this;
+    // The parts of the index that are there now. A new one may get the number of one that has just gone.
+    let segments = file.all<{ segid: number }>("SELECT DISTINCT segid FROM noteWords_idx");
     let pages = -PAGES_PER_MERGE; // A negative number begins, and a positive one goes on.
     await this.inParts(file, () => {
-      if (!hasDeletions(file)) {
-        file.run("UPDATE state SET hasLostNotes = 0 WHERE hasLostNotes");
+      if (segments.length === 0 || !hasDeletions(file)) {
+        if (losses === this.losses) file.run("UPDATE state SET hasLostNotes = 0 WHERE hasLostNotes");
         return false;
       }
       const before = changes();
@@ -168,6 +179,7 @@ export class WordIndex {
       const hasWorked = changes() - before > 1;
       const isStuck = !hasWorked && pages < 0;
       pages = hasWorked ? PAGES_PER_MERGE : -PAGES_PER_MERGE;
+      segments = segments.filter(({ segid }) => file.get("SELECT 1 FROM noteWords_idx WHERE segid = ?", segid));
       return !isStuck;
     });
     file.clearLog();
