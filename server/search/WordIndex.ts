@@ -93,7 +93,7 @@ export class WordIndex {
     await this.attempt(async (file) => {
       const lost = this.db.all<{ noteId: number }>(`SELECT DISTINCT noteId FROM textChanges
         LEFT JOIN noteTexts USING (noteId) WHERE ifnull(octet_length(text), 0) = 0`);
-      await this.db.flushed();
+      if (lost.length > 0) await this.renewMark(file);
       file.transaction(() => lost.forEach(({ noteId }) => this.put(file, noteId)));
       await file.committed();
       if (hasLostNotes(file)) await this.merge(file);
@@ -126,10 +126,7 @@ export class WordIndex {
       const batch = this.db.get<{ end: number | null; noteIds: string }>(nextBatch, last);
       if (!batch?.end) return;
       const waiting = JSON.parse(batch.noteIds) as number[];
-      const mark = randomUUID();
-      this.db.insert("wordMarks", { mark });
-      await this.db.flushed();
-      file.run("UPDATE state SET mark = ?", mark);
+      const mark = await this.renewMark(file);
       const isDone = await this.inParts(file, () => {
         const noteId = waiting.pop();
         if (noteId !== undefined) this.put(file, noteId);
@@ -143,6 +140,15 @@ export class WordIndex {
         this.db.run("DELETE FROM wordMarks WHERE mark != ?", mark);
       });
     }
+  }
+
+  /** Comes before each change, so that an older copy of the notes doesn't take the file for its own. */
+  private async renewMark(file: Database): Promise<string> {
+    const mark = randomUUID();
+    this.db.insert("wordMarks", { mark });
+    await this.db.flushed();
+    file.run("UPDATE state SET mark = ?", mark);
+    return mark;
   }
 
   private put(file: Database, noteId: number): void {

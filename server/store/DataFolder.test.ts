@@ -163,6 +163,18 @@ test.each([
   await expect.poll(() => search("ole")).toHaveLength(1);
 });
 
+test("a note that was deleted for good is found again once the database is put back", async () => {
+  const { server, ann, database, path } = await start();
+  const [note] = await Promise.all(["a", "b"].map((title) => TestNote.create(ann, { title, html: "walrus" })));
+  const search = () => ann.get<{ title: string }[]>(`/ks/note/search/${ann.kbGuid}?ss=walrus`);
+  expect(await search()).toHaveLength(2);
+  await server.restart(() => copyFile(database, path("before.db")));
+  await note?.delete();
+  await ann.delete(`/ks/deleted/${ann.kbGuid}`, [note?.docGuid]);
+  await server.restart(() => copyFile(path("before.db"), database));
+  expect(await search()).toHaveLength(2);
+});
+
 test("a stopped server has no word of a deleted note in any file", async () => {
   const { server, ann, path } = await start();
   const note = await TestNote.create(ann, { html: "<p>Feed the walrus</p>" });
