@@ -129,3 +129,26 @@ test("each field of a record that users change reaches the other device, whose o
   await download(there);
   for (const { kb } of [here, there]) expect(await kb.docApi.getDoc(docGuid, "local")).toMatchObject(changes);
 });
+
+test("a Markdown note is found by its first title on every device, also when it comes back from the trash", async () => {
+  const [here, there] = await twoDevices(serverUrl);
+  const { docGuid } = await addNote(here, { title: "price-list.md", type: "lite/markdown" });
+  await carry(here, there);
+  await here.kb.docApi.updateDocInfo(docGuid, { title: "Prices 2026.md" });
+  await carry(here, there);
+  await there.kb.docApi.updateDocInfo(docGuid, { title: "Prices 2027.md" });
+  await carry(there, here);
+  const find = async (title: string) =>
+    (await Promise.all([here, there].map(({ kb }) => kb.docApi.getDocByFirstTitle(title)))).map((docs) => docs.length);
+  expect([await find("price-list.md"), await find("Prices 2026.md")]).toEqual([
+    [1, 1],
+    [0, 0],
+  ]);
+
+  await here.kb.docApi.deleteDoc({ kbGuid: here.kbGuid, docGuid });
+  await carry(here, there);
+  expect(await find("price-list.md")).toEqual([0, 0]);
+  await here.kb.deletedApi.recoverDeleted(docGuid);
+  for (const device of [here, there]) await download(device);
+  expect(await find("price-list.md")).toEqual([1, 1]);
+});

@@ -73,6 +73,10 @@ export class DocApi extends KbScopedApi {
     return this.docs.getDocsByTitle(this.kbGuid, title);
   }
 
+  getDocByFirstTitle(title: string): Promise<DocEntity[]> {
+    return this.docs.getDocsByFirstTitle(this.kbGuid, title);
+  }
+
   async search(keyword: string): Promise<DocEntity[]> {
     this.debug(`search docs: ${keyword}`);
     OrvSdkError.checkParam(keyword, "no keyword");

@@ -12,6 +12,8 @@ import { freshMark, isUnsent, LOCAL_STATUSES, markOfSameText, rankStatus, type L
 
 const ABSTRACT_LENGTH = 128;
 export const TOP_PARAM = "DOCUMENT_FLAGS";
+/** Of a Markdown note that has another title now. Files that were imported with it link to it by the first. */
+export const FIRST_TITLE_PARAM = "DOCUMENT_FIRST_TITLE";
 const PUBLIC_PARAM = "DOCUMENT_PUBLIC";
 const ACCEPT_APPLICATION_PARAM = "DOCUMENT_ACCEPT_APPLICATION";
 

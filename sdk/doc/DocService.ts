@@ -1,4 +1,5 @@
 import { uniqBy } from "es-toolkit";
+import { isLiteNote } from "../../base/index.ts";
 import { constants } from "../core/constants.ts";
 import { Extern, OrvSdkError } from "../core/OrvSdkError.ts";
 import type { Bytes } from "../core/OrvTools.ts";
@@ -9,7 +10,7 @@ import { DocComponent } from "./DocComponent.ts";
 import { DocCovers } from "./DocCovers.ts";
 import { DocDownloader, UnstorableError } from "./DocDownloader.ts";
 import { DocEncryption } from "./DocEncryption.ts";
-import { type CollaborationStatus, type DocEntity, type DocParam, TOP_PARAM } from "./DocEntity.ts";
+import { type CollaborationStatus, type DocEntity, type DocParam, FIRST_TITLE_PARAM, TOP_PARAM } from "./DocEntity.ts";
 import { DocRemover } from "./DocRemover.ts";
 import { DocUploader } from "./DocUploader.ts";
 import { DocWriter, type DocChanges, type InfoChanges, type SaveHtmlOptions } from "./DocWriter.ts";
@@ -114,6 +115,14 @@ export class DocService extends DocComponent {
     return this.docs.query({ kbGuid, title });
   }
 
+  /** The Markdown notes that had this title first, and have another now. */
+  async getDocsByFirstTitle(kbGuid: string, title: string): Promise<DocEntity[]> {
+    const names = await this.container.get(DocParamRepository).query({ kbGuid, name: FIRST_TITLE_PARAM });
+    const named = names.filter(({ value }) => value === title);
+    const docs = await this.docs.getMany(named.map(({ docGuid }) => [kbGuid, docGuid]));
+    return docs.flatMap((doc) => (doc && doc.title !== title ? doc : []));
+  }
+
   /**
    * An empty category gives all notes.
    * @param remote Also those that the server lists first: a first sync may take minutes. `start` and `count` apply to its list only.
@@ -213,8 +222,16 @@ export class DocService extends DocComponent {
     return this.writer.updateDocInfo(doc, { category, tags });
   }
 
-  updateDocInfo(kbGuid: string, docGuid: string, changes: DocChanges): Promise<DocEntity> {
+  async updateDocInfo(kbGuid: string, docGuid: string, changes: DocChanges): Promise<DocEntity> {
+    if (changes.title !== undefined) await this.keepFirstTitle(kbGuid, docGuid, changes.title);
     return this.writer.updateDocInfo({ kbGuid, docGuid }, changes);
+  }
+
+  private async keepFirstTitle(kbGuid: string, docGuid: string, newTitle: string): Promise<void> {
+    const { type, title, params } = await this.docs.ensure(kbGuid, docGuid);
+    if (!isLiteNote(type) || title === newTitle || params[FIRST_TITLE_PARAM]) return;
+    const param = { kbGuid, docGuid, name: FIRST_TITLE_PARAM, value: title };
+    await this.container.get("doc.param.service").saveDocParams(param);
   }
 
   /** Changes fields of those notes that are stored, all in one step. */

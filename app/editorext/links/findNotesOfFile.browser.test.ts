@@ -11,6 +11,8 @@ test("a link finds the note of its file, and of several with that name the one i
     "/my/docs/guide/README.md",
     "/docs/100% 笔记.md",
     "/other/Upgraded",
+    "/docs/contact.md",
+    "/other/contact.md",
   ];
   const add = (path: string) => {
     const [, category = "", title = ""] = /^(.*\/)(.*)$/.exec(path) ?? [];
@@ -18,6 +20,13 @@ test("a link finds the note of its file, and of several with that name the one i
   };
   const home = await add("/docs/Start here.md");
   for (const path of paths) await add(path);
+  const renamed = {
+    "/docs/price-list.md": "Prices 2026.md",
+    "/docs/contact.md": "Anna Berg.md",
+    "/docs/faq/README.md": "Questions.md",
+  };
+  for (const [path, title] of Object.entries(renamed))
+    await device.kb.docApi.updateDocInfo((await add(path)).docGuid, { title });
   const find = async (address: string) => {
     const notes = await findNotesOfFile(device.kb, address, home.docGuid);
     return notes.map(({ category, title }) => category + title).sort();
@@ -32,6 +41,10 @@ test("a link finds the note of its file, and of several with that name the one i
     "api/100%25%20%E7%AC%94%E8%AE%B0.md": ["/docs/100% 笔记.md"],
     "100% 笔记.md": ["/docs/100% 笔记.md"],
     "Upgraded.md": ["/other/Upgraded"],
+    "price-list.md": ["/docs/Prices 2026.md"],
+    "contact.md": ["/docs/contact.md"],
+    "../other/contact.md": ["/other/contact.md"],
+    "faq/README.md": ["/docs/faq/Questions.md"],
     "api/": [],
     "gone.md": [],
   };

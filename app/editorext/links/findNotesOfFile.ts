@@ -17,8 +17,8 @@ function countSharedNames(folder: string, other: string): number {
 }
 
 /**
- * The notes that were imported from the file to which a link leads. Whoever imports chooses the folders, so of several
- * notes of that name it gives those whose folders are the most like the file's.
+ * The notes that were imported from the file to which a link leads, whatever their titles are now. Whoever imports chooses
+ * the folders, so of several notes of that name it gives those whose folders are the most like the file's.
  * @param address As it stands in the text, such as "../api/README.md#usage".
  * @param docGuid The note with the link.
  */
@@ -29,8 +29,13 @@ export async function findNotesOfFile({ docApi }: KbServices, address: string, d
   const [, place = "", file = ""] = /^(.*\/)(.*)$/.exec(decodeEscapes(pathname).normalize()) ?? [];
   const title = file.replace(ENDING, "");
   if (!title) return [];
-  const notes = [...(await docApi.getDocByTitle(`${title}.md`)), ...(await docApi.getDocByTitle(title))];
+  const names = [`${title}.md`, title];
+  const named = (await Promise.all(names.map((name) => docApi.getDocByTitle(name)))).flat();
+  const renamed = (await Promise.all(names.map((name) => docApi.getDocByFirstTitle(name)))).flat();
+  const notes = [...named, ...renamed];
   const shared = notes.map((note) => countSharedNames(note.category, place));
   const most = Math.max(...shared);
-  return notes.filter((_note, index) => shared[index] === most);
+  const alike = notes.filter((_note, index) => shared[index] === most);
+  const isNamed = (note: DocEntity) => named.includes(note);
+  return alike.some(isNamed) ? alike.filter(isNamed) : alike;
 }
