@@ -154,8 +154,11 @@ export class WordIndex {
   private put(file: Database, noteId: number): void {
     const sql = "SELECT kbGuid, title, text FROM noteTexts JOIN notes ON id = noteId WHERE noteId = ?";
     const note = this.db.get<{ kbGuid: string; title: string; text: string }>(sql, noteId);
+    // "sz" holds the numbers of words: of the knowledge base, the title and the text.
+    const indexed = "SELECT substr(sz, 3) != x'00' AS hasText FROM noteWords_docsize WHERE id = ?";
+    const former = file.get<{ hasText: number }>(indexed, noteId);
     // Deleted, or encrypted.
-    if (!note?.text && file.get("SELECT 1 FROM noteWords_docsize WHERE id = ?", noteId)) {
+    if (note ? former?.hasText && !note.text : former) {
       file.run("UPDATE state SET hasLostNotes = 1");
       this.losses++;
     }

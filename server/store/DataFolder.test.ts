@@ -175,13 +175,16 @@ test("a note that was deleted for good is found again once the database is put b
   expect(await search()).toHaveLength(2);
 });
 
-test("a stopped server has no word of a deleted note in any file", async () => {
+test("a stopped server has no word of a deleted or encrypted note in any file", async () => {
   const { server, ann, path } = await start();
   const note = await TestNote.create(ann, { html: "<p>Feed the walrus</p>" });
+  const sealed = await TestNote.create(ann, { html: "<p>Feed the otter</p>" });
   await TestNote.create(ann, { html: "<p>Feed the zebra</p>" });
-  expect(await ann.get(`/ks/note/search/${ann.kbGuid}?ss=feed`)).toHaveLength(2);
+  expect(await ann.get(`/ks/note/search/${ann.kbGuid}?ss=feed`)).toHaveLength(3);
   await note.delete();
   await ann.delete(`/ks/deleted/${ann.kbGuid}`, [note.docGuid]);
+  const { key } = await sealed.upload({ protected: 1, withData: true, status: "localDataModified" });
+  await sealed.sendPart(key, "document", sealed.docGuid, "QMZR");
   await server.restart(async () => {
     const files = await readdir(path(""), { recursive: true, withFileTypes: true });
     // The driver may only now remove "-shm", which has no text in it.
@@ -191,7 +194,7 @@ test("a stopped server has no word of a deleted note in any file", async () => {
       const contents = await Promise.all(paths.map((name) => readFile(name, "latin1")));
       return contents.filter((content) => content.includes(word)).length;
     };
-    expect([await holders("walrus"), await holders("zebra")]).toEqual([0, 2]);
+    expect([await holders("walrus"), await holders("otter"), await holders("zebra")]).toEqual([0, 0, 2]);
   });
 });
 
