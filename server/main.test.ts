@@ -78,6 +78,13 @@ test("a server killed in the middle of uploads keeps all that it answered and sh
 
 test.each([
   { cause: "SIGTERM", end: (child: ChildProcess) => child.kill("SIGTERM") },
+  {
+    cause: "Ctrl+C, which npm passes on",
+    end(child: ChildProcess) {
+      child.kill("SIGINT");
+      setTimeout(() => child.kill("SIGINT"), 5);
+    },
+  },
   { cause: "the end of its parent", end: (child: ChildProcess) => child.disconnect() },
 ])(
   "the server ends cleanly on $cause, with a connection open",

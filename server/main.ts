@@ -46,7 +46,8 @@ async function serve(args: string[]): Promise<void> {
   });
   const stop = () => void starting.then((server) => server.close()).then(() => process.exit(0), fail);
   // "disconnect": the application that started us has ended, perhaps without a chance to say so.
-  for (const event of ["SIGTERM", "SIGINT", "disconnect"]) process.once(event, stop);
+  // npm passes on a Ctrl+C that the terminal has sent us too, and the second must not end us while we close.
+  for (const event of ["SIGTERM", "SIGINT", "disconnect"]) process.on(event, stop);
   if (process.send && !process.connected) stop();
   // Its end may also have closed our output, which is no reason to stop in the middle of a write.
   for (const output of [process.stdout, process.stderr]) output.on("error", stop);
