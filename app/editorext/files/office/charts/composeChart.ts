@@ -201,8 +201,8 @@ function composeSeries(group: Group, number: number, atGap: Chart["atGap"], side
       // What isn't stacked is a stack of its own.
       ...(axes && { stack: stacking === "none" ? `${number}.${at}` : String(number) }),
       ...(hasPlaces(group) && { clip: side }),
-      // Of those that lie over each other the last is on top.
-      order: (LAYERS[kind] ?? 0) + (isTurned ? -at : at),
+      // Of those that lie over each other the last is on top, and so is the last group, as that of a second axis.
+      order: (LAYERS[kind] ?? 0) - 2 * number + (isTurned ? -at : at) / group.series.length,
     } as unknown as ChartDataset;
   });
   // The first ring lies within the others.

@@ -85,6 +85,15 @@ test.each([
   for (const [at, value] of values.entries()) expect(line?.[at]).toBeCloseTo(value);
 });
 
+test("bars of a second axis lie over those of the first, and lines over both", () => {
+  const bars = `<barChart>${series([1])}${series([2])}</barChart>`;
+  const { datasets } = compose(`<lineChart>${series([3])}</lineChart>${bars}${bars}`).data;
+  const [line = 0, ...orders] = datasets.map(({ order = 0 }) => order);
+  // The least is on top.
+  expect(Math.max(...orders.slice(2))).toBeLessThan(Math.min(...orders.slice(0, 2)));
+  expect(line).toBeLessThan(Math.min(...orders));
+});
+
 test("a chart that would take long isn't drawn", () => {
   const space = (group: string) => `<barChart>${group}</barChart>`;
   expect(() => read(space(`<ser><val><pt idx="4000000000"><v>1</v></pt></val></ser>`))).toThrow("too many points");
