@@ -94,6 +94,8 @@ function makeWorkbook(): Uint8Array {
   const first = utils.aoa_to_sheet([["Paid", new Date(2026, 0, 31), 0.25]]);
   Object.assign(first.C1, { z: "0%" });
   first["!merges"] = [{ s: { r: 1, c: 0 }, e: { r: 2, c: 1 } }];
+  // The first row is too low for its text.
+  first["!rows"] = [{ hpt: 5 }, { hpt: 30 }];
   const book = utils.book_new(first, "Bills");
   utils.book_append_sheet(book, utils.aoa_to_sheet([["<script>"]]), "Notes & more");
   return new Uint8Array(write(book, { type: "array", bookType: "xlsx" }));
@@ -307,6 +309,8 @@ test("a sheet shows its pictures, and names a chart", async () => {
   const page = await show(await draw(workbook, "xlsx"));
   const picture = page.querySelector("img") ?? expect.unreachable("no picture");
   expect([picture.naturalWidth, picture.width, picture.height]).toEqual([1, 128, 40]);
+  const thirdRow = page.querySelectorAll("tr")[3]?.getBoundingClientRect().top ?? Number.NaN;
+  expect(picture.getBoundingClientRect().top).toBeCloseTo(thirdRow, 0);
   const chart = page.querySelector(".left-out") ?? expect.unreachable("no chart");
   expect(getComputedStyle(chart, "::before").content).toBe('"Not shown"');
 });

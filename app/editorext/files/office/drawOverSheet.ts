@@ -1,3 +1,4 @@
+import { sum } from "es-toolkit";
 import type { Unzipped } from "fflate";
 import { bytesToBase64 } from "../../../../base/index.ts";
 import { type ChartHost, drawChart } from "./charts/drawChart.ts";
@@ -11,7 +12,7 @@ export const ROW_HEIGHT = 20;
 const UNITS_IN_PIXEL = 9525;
 const PICTURE = /\.(?:png|jpe?g|gif|bmp|webp)$/i;
 /** More than a sheet that people look at has. */
-const MOST_OBJECTS = 100;
+export const MOST_OBJECTS = 100;
 /** Of a chart's text, in pixels. */
 const TEXT_SIZE = 13;
 
@@ -28,27 +29,27 @@ export function findSheetParts(files: Unzipped): Map<string | null, string | und
 
 /** In pixels, and as large as usual after the last that is drawn. */
 function measure(sizes: number[], count: number, usualSize: number): number {
-  const drawn = sizes.slice(0, count).reduce((sum, size) => sum + size, 0);
-  return drawn + Math.max(0, count - sizes.length) * usualSize;
+  return sum(sizes.slice(0, count)) + Math.max(0, count - sizes.length) * usualSize;
 }
 
+const readNumber = (corner: Element, name: string) => Number(find(corner, name)?.textContent) || 0;
+
 /** How far a corner lies from that of the first cell. */
-function readCorner(corner: Element, columns: number[], rows: number[]): [left: number, top: number] {
-  const read = (name: string) => Number(find(corner, name)?.textContent) || 0;
-  return [
-    measure(columns, read("col"), COLUMN_WIDTH) + read("colOff") / UNITS_IN_PIXEL,
-    measure(rows, read("row"), ROW_HEIGHT) + read("rowOff") / UNITS_IN_PIXEL,
-  ];
-}
+const readCorner = (corner: Element, columns: number[], rows: number[]): [left: number, top: number] => [
+  measure(columns, readNumber(corner, "col"), COLUMN_WIDTH) + readNumber(corner, "colOff") / UNITS_IN_PIXEL,
+  measure(rows, readNumber(corner, "row"), ROW_HEIGHT) + readNumber(corner, "rowOff") / UNITS_IN_PIXEL,
+];
 
 const readPair = (element: Element | undefined, names: string[]) =>
   names.map((name) => (Number(element?.getAttribute(name)) || 0) / UNITS_IN_PIXEL);
 
 /**
- * The pictures and charts over a sheet's cells, and a field in the place of what isn't known.
+ * The pictures and charts over a sheet's cells, and a field in the place of what isn't known. Each is a cell at the end of
+ * the last row that lies above it: text makes some rows higher than the file says.
  * @param complete Gives a chart the values that only the cells tell.
  * @param columns The sizes of the columns and rows by the file, which give a picture its own.
  * @param drawnColumns Some are wider, and move what lies further right.
+ * @returns By the number of the row, which is 0 for that of the columns' names.
  */
 export function drawOverSheet(
   files: Unzipped,
@@ -57,7 +58,7 @@ export function drawOverSheet(
   columns: number[],
   rows: number[],
   drawnColumns: number[],
-): string {
+): [row: number, cell: string][] {
   const host = {
     theme: Object.keys(files).find((name) => /^xl\/theme\/[^/]*\.xml$/.test(name)),
     textSize: TEXT_SIZE,
@@ -69,33 +70,33 @@ export function drawOverSheet(
   const drawings = [...readRelationships(files, sheetPart).values()].filter((part) =>
     /\/drawings\/.*\.xml$/.test(part),
   );
-  return drawings
-    .flatMap((drawing) => {
-      const parts = readRelationships(files, drawing);
-      const anchors = [...parsePart(files, drawing).documentElement.children];
-      return anchors.slice(0, MOST_OBJECTS).map((anchor) => {
-        const from = find(anchor, "from");
-        const to = find(anchor, "to");
-        const [ownLeft = 0, ownTop = 0] = readPair(find(anchor, "pos"), ["x", "y"]);
-        const [left, top] = from ? readCorner(from, columns, rows) : [ownLeft, ownTop];
-        const [ownWidth = 0, ownHeight = 0] = readPair(find(anchor, "ext"), ["cx", "cy"]);
-        const [right, bottom] = to ? readCorner(to, columns, rows) : [left + ownWidth, top + ownHeight];
-        const [drawnLeft] = from ? readCorner(from, drawnColumns, rows) : [left];
-        const [width, height] = [Math.round(right - left), Math.round(bottom - top)];
-        const place = `style="left: ${drawnLeft}px; top: ${top}px; width: ${width}px; height: ${height}px"`;
+  return drawings.flatMap((drawing) => {
+    const parts = readRelationships(files, drawing);
+    const anchors = [...parsePart(files, drawing).documentElement.children];
+    return anchors.slice(0, MOST_OBJECTS).map((anchor, index) => {
+      const from = find(anchor, "from");
+      const to = find(anchor, "to");
+      const [ownLeft = 0, ownTop = 0] = readPair(find(anchor, "pos"), ["x", "y"]);
+      const [left, top] = from ? readCorner(from, columns, rows) : [ownLeft, ownTop];
+      const [ownWidth = 0, ownHeight = 0] = readPair(find(anchor, "ext"), ["cx", "cy"]);
+      const [right, bottom] = to ? readCorner(to, columns, rows) : [left + ownWidth, top + ownHeight];
+      const [drawnLeft] = from ? readCorner(from, drawnColumns, rows) : [left];
+      const [width, height] = [Math.round(right - left), Math.round(bottom - top)];
+      const row = 1 + rows.slice(0, from ? readNumber(from, "row") : 0).findLastIndex((each) => each > 0);
+      const place = `style="left: ${drawnLeft - sum(drawnColumns)}px; top: calc(100% + ${top - measure(rows, row, ROW_HEIGHT)}px); z-index: ${index}; width: ${width}px; height: ${height}px"`;
+      const write = (content: string): [number, string] => [row, `<td class="over">${content}</td>`];
 
-        const embedded = parts.get(readLink(find(anchor, "blip") ?? anchor, "embed")) ?? "";
-        const chart = find(anchor, "chart");
-        const picture =
-          (PICTURE.test(embedded) && files[embedded]) ||
-          (chart && drawChart(files, parts.get(readLink(chart, "id")), width, height, host));
-        // Browsers look into a picture for its type.
-        if (picture) {
-          countUnpacked(picture.length);
-          return `<img ${place} src="data:image/png;base64,${bytesToBase64(picture)}">`;
-        }
-        return find(anchor, "graphicFrame") ? `<div class="left-out" ${place}></div>` : "";
-      });
-    })
-    .join("");
+      const embedded = parts.get(readLink(find(anchor, "blip") ?? anchor, "embed")) ?? "";
+      const chart = find(anchor, "chart");
+      const picture =
+        (PICTURE.test(embedded) && files[embedded]) ||
+        (chart && drawChart(files, parts.get(readLink(chart, "id")), width, height, host));
+      // Browsers look into a picture for its type.
+      if (picture) {
+        countUnpacked(picture.length);
+        return write(`<img ${place} src="data:image/png;base64,${bytesToBase64(picture)}">`);
+      }
+      return write(find(anchor, "graphicFrame") ? `<div class="left-out" ${place}></div>` : "");
+    });
+  });
 }

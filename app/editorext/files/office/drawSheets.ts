@@ -2,7 +2,7 @@ import { type CellObject, read, SSF, utils, type WorkBook, type WorkSheet } from
 import { escape, sum } from "es-toolkit";
 import { type Unzipped, zipSync } from "fflate";
 import { fillPoints } from "./charts/fillPoints.ts";
-import { COLUMN_WIDTH, drawOverSheet, findSheetParts, ROW_HEIGHT } from "./drawOverSheet.ts";
+import { COLUMN_WIDTH, drawOverSheet, findSheetParts, MOST_OBJECTS, ROW_HEIGHT } from "./drawOverSheet.ts";
 import { type DayCount, formatCell, UNWRITTEN_FORMATS } from "./formatCell.ts";
 import { measureInCell } from "./measureInCell.ts";
 import { find, parsePart } from "./packageParts.ts";
@@ -17,6 +17,7 @@ const MOST_ROWS = 5000;
 /** Plans of a year have a day in each. */
 const MOST_COLUMNS = 400;
 const MOST_SHEETS = 200;
+const PIXELS_IN_POINT = 96 / 72;
 
 const USUAL_FONT = "font: 11pt Carlito, Arial, sans-serif";
 
@@ -32,11 +33,11 @@ const SHEET_LOOKS = `
   label > input { position: absolute; opacity: 0; }
   table { width: 0; border-collapse: collapse; table-layout: fixed; }
   th, td { overflow: hidden; padding: 0 3px; border: 1px solid #e2e2e2; white-space: nowrap; overflow-wrap: break-word; vertical-align: bottom; }
-  th { position: sticky; z-index: 2; top: 0; background: #f0f0f0; color: #666; font: 9pt Arial, sans-serif; text-align: center; vertical-align: middle; }
-  tr > th:first-child { z-index: 1; left: 0; }
-  .over { position: absolute; top: ${ROW_HEIGHT}px; left: 44px; }
+  th { position: sticky; z-index: ${MOST_OBJECTS + 1}; top: 0; background: #f0f0f0; color: #666; font: 9pt Arial, sans-serif; text-align: center; vertical-align: middle; }
+  tr > th:first-child { z-index: ${MOST_OBJECTS}; left: 0; }
+  .over { position: relative; overflow: visible; padding: 0; border: 0; }
   .over > * { position: absolute; }
-  .beyond { width: 120px; height: 200px; white-space: normal; }
+  .beyond { top: 100%; width: 120px; height: 200px; white-space: normal; }
   .number { text-align: right; }
   .state { text-align: center; }
   .runs-on { overflow: visible; }`;
@@ -142,8 +143,10 @@ class SheetWriter {
   write(name: string, sheet: WorkSheet): string {
     const part = this.parts.get(name) ?? "";
     // A sheet that is only a chart.
-    if (!sheet["!data"])
-      return `<div class="over">${drawOverSheet(this.files, this.completeChart, part, [], [], [])}</div>`;
+    if (!sheet["!data"]) {
+      const drawings = drawOverSheet(this.files, this.completeChart, part, [], [], []);
+      return `<table>${drawings.map(([, cell]) => cell).join("")}</table>`;
+    }
     const cells = Array.from((sheet["!data"] ?? []) as Row[]);
     // Looks alone can reach to the last of a million rows.
     const lastColumn = (row: Row) => row?.findLastIndex(isFilled) ?? -1;
@@ -164,7 +167,8 @@ class SheetWriter {
     });
     const heights = Array.from({ length: rowCount }, (_, row) => {
       const looks = sheet["!rows"]?.[row];
-      return looks?.hidden ? 0 : (looks?.hpx ?? ROW_HEIGHT);
+      // The package takes its points for pixels.
+      return looks?.hidden ? 0 : looks?.hpt ? looks.hpt * PIXELS_IN_POINT : ROW_HEIGHT;
     });
     const drawnWidths = [...widths];
     const rows: string[] = [];
@@ -182,18 +186,19 @@ class SheetWriter {
           drawnWidths[last] = Math.max(drawnWidths[last], leastWidth - sum(drawnWidths.slice(column, last)));
         return markup;
       });
-      rows.push(height ? `<tr style="height: ${height}px"><th>${row + 1}</th>${drawn.join("")}</tr>` : "");
+      rows.push(height ? `<tr style="height: ${height}px"><th>${row + 1}</th>${drawn.join("")}` : "");
       this.cellsLeft -= columnCount;
       this.lettersLeft -= rows.at(-1)?.length ?? 0;
     }
     const rest = rows.length <= lastRow ? `<p class="left-out"></p>` : "";
     const columns = drawnWidths.map((width) => `<col style="width: ${width}px">`);
     const names = widths.map((_, column) => `<th>${utils.encode_col(column)}</th>`);
-    const head = `<colgroup><col style="width: 44px">${columns.join("")}</colgroup><tr style="height: ${ROW_HEIGHT}px"><th></th>${names.join("")}</tr>`;
-    const over = drawOverSheet(this.files, this.completeChart, part, widths, heights, drawnWidths);
-    const isCutOff = cells.some((row) => lastColumn(row) >= columnCount);
-    const beyond = isCutOff ? `<div class="left-out beyond" style="left: ${sum(drawnWidths)}px"></div>` : "";
-    return `<table>${head}${rows.join("")}</table>${rest}<div class="over">${over}${beyond}</div>`;
+    const lines = [`<tr style="height: ${ROW_HEIGHT}px"><th></th>${names.join("")}`, ...rows];
+    if (cells.some((row) => lastColumn(row) >= columnCount))
+      lines[0] += `<td class="over"><div class="left-out beyond"></div></td>`;
+    for (const [row, cell] of drawOverSheet(this.files, this.completeChart, part, widths, heights, drawnWidths))
+      lines[Math.min(row, rows.length)] += cell;
+    return `<table><colgroup><col style="width: 44px">${columns.join("")}</colgroup>${lines.join("")}</table>${rest}`;
   }
 }
 
