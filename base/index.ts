@@ -32,7 +32,7 @@ export { type LogFields, Logger } from "./Logger.ts";
 export { formatLogLine, LogLevel, type LogLevelName, type LogRecord } from "./LogRecord.ts";
 export { getMarkdownFromHtml, isLiteNote, markdownToHtml } from "./markdownPage.ts";
 export { type Language, matchLanguage } from "./matchLanguage.ts";
-export { contentTypeOf, extensionOf, mediaTypeOf } from "./mediaTypes.ts";
+export { contentTypeOf, extensionOf, isUndrawnPicture, mediaTypeOf } from "./mediaTypes.ts";
 export { newGuid, toGuid } from "./newGuid.ts";
 export { type Disposer, Owner } from "./Owner.ts";
 export { rsaDecrypt, rsaEncrypt, rsaGenerate, type RsaKey } from "./rsa.ts";

@@ -15,3 +15,11 @@ export function contentTypeOf(nameOrExt: string): string {
 export function extensionOf(mediaType: string): string {
   return mime.getExtension(mediaType) ?? "";
 }
+
+/** Photos of phones and cameras, scans, and pictures that are still worked on. */
+const UNDRAWN_TYPE = /^image\/(?:hei[cf]|tiff|vnd\.adobe|x-(?:adobe|canon|nikon|sony))/;
+
+/** Whether a file is a picture that common browsers don't draw. Some systems don't know its type. */
+export function isUndrawnPicture(name: string, type = ""): boolean {
+  return UNDRAWN_TYPE.test(type) || UNDRAWN_TYPE.test(mediaTypeOf(name));
+}

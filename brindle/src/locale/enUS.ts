@@ -306,6 +306,7 @@ export const enUS = {
       "This image is from an external link and may become unavailable if the link expires. It's recommended to save the image as a local file and upload that file to the page",
     uploadFailed: "Failed to upload image",
     imageLoadError: "Failed to load image",
+    undrawnPicture: "This kind of picture can't be shown here",
     networkError: "Network error",
     netWorkCauseUploadFailed: "Network error",
     youCan: "",

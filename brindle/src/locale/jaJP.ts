@@ -306,6 +306,7 @@ export const jaJP: typeof enUS = {
       "この画像は外部リンクのもので、リンクが切れると表示できなくなります。画像を保存してからページにアップロードすることをおすすめします",
     uploadFailed: "画像をアップロードできませんでした",
     imageLoadError: "画像を読み込めませんでした",
+    undrawnPicture: "この形式の画像はここに表示できません",
     networkError: "ネットワークエラー",
     netWorkCauseUploadFailed: "ネットワークエラー",
     youCan: "",

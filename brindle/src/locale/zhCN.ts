@@ -303,6 +303,7 @@ export const zhCN: typeof enUS = {
     uploadErrorTips: "此图片来自外部链接，链接失效后将无法显示。建议将图片保存到本地，再上传到页面",
     uploadFailed: "图片上传失败",
     imageLoadError: "图片加载失败",
+    undrawnPicture: "此处无法显示这种格式的图片",
     networkError: "网络错误",
     netWorkCauseUploadFailed: "网络错误",
     youCan: "你可以",

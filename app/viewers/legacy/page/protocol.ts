@@ -16,6 +16,7 @@ export interface CommandParams {
   cols?: number;
   rows?: number;
   images?: string[] | KeyedPicture[];
+  attachments?: { attGuid: string; name: string }[];
 }
 
 export interface PageHeading {

@@ -55,6 +55,11 @@ function insertImages({ images = [] }: CommandParams): void {
   for (const src of images as string[]) exec("insertHTML", `<img src="${escape(src)}">`);
 }
 
+function insertAttachments({ attachments = [] }: CommandParams): void {
+  for (const { attGuid, name } of attachments)
+    exec("insertHTML", `<a href="orv://open_attachment?guid=${attGuid}">${escape(name)}</a>&nbsp;`);
+}
+
 /** A picture that could not be fetched keeps its address. */
 function pointAtStoredImages({ images = [] }: CommandParams): void {
   for (const { key, src } of images as KeyedPicture[]) {
@@ -63,7 +68,11 @@ function pointAtStoredImages({ images = [] }: CommandParams): void {
   }
 }
 
-const PICTURE_COMMANDS: Commands = { insertImage: insertImages, uploadImagesBySrcFinished: pointAtStoredImages };
+const PICTURE_COMMANDS: Commands = {
+  insertImage: insertImages,
+  insertAttachments,
+  uploadImagesBySrcFinished: pointAtStoredImages,
+};
 
 const TEXT_COMMANDS: Commands = {
   bold: () => exec("bold"),

@@ -1,4 +1,4 @@
-import { extractFileExtWithoutDot } from "../../../../base/index.ts";
+import { extractFileExtWithoutDot, isUndrawnPicture } from "../../../../base/index.ts";
 import { assert } from "../../../../commons/index.ts";
 import { AccessDeniedError, errorWithCode } from "../../interface/errors.ts";
 import { toUploadError, type UploadOptions, type UploadProgress } from "../../ot/service/uploads.ts";
@@ -27,8 +27,9 @@ function requireContent(editor: Editor, file: File): void {
 }
 
 /** Gives the embed type that is to show the file. A refusal goes to the host's `onError` and is thrown. */
-export function verifyUploadFile(editor: Editor, file: File, embedType: string): string {
+export function verifyUploadFile(editor: Editor, file: File, wantedType: string): string {
   requireContent(editor, file);
+  const embedType = wantedType === "image" && isUndrawnPicture(file.name, file.type) ? "office" : wantedType;
   const { maxSize, allowedFiles, allowedMedias, unknownMediaToOffice } = editor.options;
   const limit = maxSize?.[isMediaKind(embedType) ? embedType : "all"];
   if (limit && file.size > limit)

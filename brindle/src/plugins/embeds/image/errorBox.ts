@@ -12,7 +12,16 @@ const DEFAULT_HEIGHT_PX = 400;
 type ImageFailure =
   | { kind: "uploadError" | "imageLoadError"; retry: (event: Event) => unknown }
   | { kind: "clipboardUploadError" }
-  | { kind: "externalImageLoadError"; source: string };
+  | { kind: "externalImageLoadError"; source: string }
+  | { kind: "undrawnPicture"; open: (event: Event) => unknown };
+
+const SUBJECTS: Record<ImageFailure["kind"], string> = {
+  uploadError: "image.uploadFailed",
+  clipboardUploadError: "image.uploadFailed",
+  imageLoadError: "image.imageLoadError",
+  externalImageLoadError: "image.imageLoadError",
+  undrawnPicture: "image.undrawnPicture",
+};
 
 export function hasErrorBox(container: HTMLElement): boolean {
   return container.classList.contains(WITH_BOX_CLASS);
@@ -45,9 +54,7 @@ export function renderLoadErrorTips(container: HTMLElement, failure: ImageFailur
 
   const content = createElement("div", ["editor-image-error-content"], box);
   createElement("div", ["editor-image-upload-error-icon"], content).innerHTML = Icons.imageLoadErrorIcon;
-  const isUpload = failure.kind === "uploadError" || failure.kind === "clipboardUploadError";
-  const subject = t(isUpload ? "image.uploadFailed" : "image.imageLoadError");
-  createElement("div", ["editor-image-upload-error-subject"], content, subject);
+  createElement("div", ["editor-image-upload-error-subject"], content, t(SUBJECTS[failure.kind]));
   const addLine = (text: string) => createElement("div", ["editor-image-upload-error-detail"], content, text);
 
   if (failure.kind === "clipboardUploadError") {
@@ -59,6 +66,8 @@ export function renderLoadErrorTips(container: HTMLElement, failure: ImageFailur
       openAddress(failure.source),
     );
     link.insertAdjacentHTML("beforeend", Icons.imageLinkIcon);
+  } else if (failure.kind === "undrawnPicture") {
+    addAction(addLine(""), t("office.open"), "editor-image-upload-error-retry", failure.open);
   } else {
     const line = addLine(`${t("image.netWorkCauseUploadFailed")},${i18n.image.youCan}`);
     addAction(line, t("image.retryUpload"), "editor-image-upload-error-retry", failure.retry);

@@ -51,6 +51,19 @@ test("a picture that fails to load keeps its fields, and shows when its file has
   expect(image.offsetWidth).toBeGreaterThan(0);
 });
 
+test("a photo that no browser shows comes as a file, and one that is stored as a picture says so and opens", async () => {
+  const onOpenOffice = vi.fn(() => true);
+  const note = await openMediaEditor([pictureBlock(["missing.heic"]), "‸"], { callbacks: { onOpenOffice } });
+  await waitForPictures(note);
+  expect(find(note, ".editor-image-error").textContent).toContain("This kind of picture");
+  await clickOn(find(note, ".editor-image-error button"));
+  const file = expect.objectContaining({ src: "missing.heic", fileName: "missing.heic" });
+  expect(onOpenOffice).toHaveBeenCalledExactlyOnceWith(note.editor, note.block(0), file, expect.anything());
+
+  note.editor.insertMediaFile(null, new File(["photo"], "IMG_1.HEIC"), 1, "image");
+  expect(note.stored(1)).toMatchObject({ embedType: "office", embedData: { fileName: "IMG_1.HEIC" } });
+});
+
 test("an outside picture is fetched for whoever brings it, and for nobody who finds, moves or restores it", async () => {
   const onDownloadImage = vi.fn((_editor: unknown, _source: string) => null);
   const theirs = "http://localhost:1/camera.png";

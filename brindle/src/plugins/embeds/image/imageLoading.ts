@@ -1,13 +1,16 @@
 // What happens when a picture has loaded or has failed to. One that failed stays in its place, hidden, so that the
 // block's next save keeps its source, size and comments.
+import { getFileNameFromUrl, isUndrawnPicture } from "../../../../../base/index.ts";
 import { getParentBlock } from "../../../blocks/container/navigation.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { findEditor } from "../../../editor/registry.ts";
 import { EDITOR_CLASS } from "../../../interface/EDITOR_CLASS.ts";
+import { download } from "../../../office-files/download.ts";
+import { toFileData } from "../../../office-files/FileData.ts";
 import { hasErrorBox, removeErrorBox, renderLoadErrorTips } from "./errorBox.ts";
 import { fitImagesToRow } from "./fitImages.ts";
 import { updateImageResizeTool } from "./ImageResizeTool.ts";
-import { getImages, isExternalSource, readPicture, writeSize } from "./Picture.ts";
+import { getImages, isExternalSource, type Picture, readPicture, writeSize } from "./Picture.ts";
 
 const FAILED_CLASS = "editor-image-failed";
 const LOADING_CLASS = "loading";
@@ -26,10 +29,23 @@ export function reloadFailedImages(container: HTMLElement): void {
   for (const image of getFailedImages(container)) reload(image);
 }
 
+async function openPicture(container: HTMLElement, { source, fileName }: Picture, event: Event): Promise<void> {
+  const block = getParentBlock(container);
+  const editor = block && findEditor(block);
+  if (!editor) return;
+  const file = toFileData({ src: source, fileName: fileName || getFileNameFromUrl(source) });
+  if (!(await editor.callbacks.onOpenOffice?.(editor, block, file, event)))
+    await download(editor, source, file.fileName);
+}
+
 export function updateLoadErrorBox(container: HTMLElement): void {
-  const source = getFailedImages(container).at(-1)?.dataset.src;
-  if (!source) removeErrorBox(container);
-  else if (isExternalSource(source)) renderLoadErrorTips(container, { kind: "externalImageLoadError", source });
+  const image = getFailedImages(container).at(-1);
+  if (!image) return removeErrorBox(container);
+  const picture = readPicture(image);
+  const { source, fileName } = picture;
+  if (isExternalSource(source)) renderLoadErrorTips(container, { kind: "externalImageLoadError", source });
+  else if (isUndrawnPicture(fileName || source))
+    renderLoadErrorTips(container, { kind: "undrawnPicture", open: (event) => openPicture(container, picture, event) });
   else renderLoadErrorTips(container, { kind: "imageLoadError", retry: () => reloadFailedImages(container) });
 }
 
