@@ -516,6 +516,28 @@ test("a slide shows the picture of a chart that only newer programs know", async
   ]);
 });
 
+test.each([
+  ["gif", "image/gif", "image"],
+  ["emf", "image/x-emf", ".left-out"],
+])(
+  "a slide shows the %s picture of a table that another program has made, or a field in its place",
+  async (ending, type, shown) => {
+    const picture = `<p:pic><p:blipFill><a:blip r:embed="r1"/></p:blipFill><p:spPr>${placeBox(952_500)}</p:spPr></p:pic>`;
+    const talk = pack({
+      ...unzipSync(
+        makeHidden(
+          `<p:graphicFrame><a:graphic><a:graphicData><p:oleObj>${picture}</p:oleObj></a:graphicData></a:graphic></p:graphicFrame>`,
+        ),
+      ),
+      "[Content_Types].xml": `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="${ending}" ContentType="${type}"/></Types>`,
+      "ppt/slides/_rels/slide1.xml.rels": relate(["image", `../media/dot.${ending}`]),
+      [`ppt/media/dot.${ending}`]: base64ToBytes("R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw=="),
+    });
+    const page = await show(await draw(talk, "pptx"));
+    expect(page.querySelector(shown)?.getBoundingClientRect().width).toBeGreaterThan(0);
+  },
+);
+
 test("a slide names a chart of more points than a preview has time for", async () => {
   const parts = unzipSync(makeTalk());
   const slide = strFromU8(parts["ppt/slides/slide1.xml"] as Uint8Array);

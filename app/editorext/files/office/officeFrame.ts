@@ -33,7 +33,8 @@ const SLIDE_WIDTH = 1200;
 const SLIDE_LOOKS = `
   body { margin: 0; padding: 16px; background: #d4d4d4; }
   svg { display: block; width: 100%; max-width: ${SLIDE_WIDTH}px; height: auto; margin: 0 auto 16px; background: #fff; font-size: 24px; font-family: Calibri, Arial, sans-serif; }
-  svg svg { display: inline; width: auto; max-width: none; margin: 0; background: none; }`;
+  svg svg { display: inline; width: auto; max-width: none; margin: 0; background: none; }
+  svg .left-out { box-sizing: border-box; height: 100%; font-size: 24px; }`;
 
 const replaceMissingFonts = () =>
   [...missingFonts]

@@ -43,6 +43,18 @@ function hangEnds(line: Element): void {
   else line.textContent = line.textContent.slice(ends.length);
 }
 
+/** The package that draws slides writes this where a picture is of a kind that browsers don't know. */
+const UNDRAWN = /^\[[EW]MF\]$/;
+
+function nameLeftOut(text: Element): void {
+  const frame = text.previousElementSibling;
+  if (!frame || text.childElementCount > 0 || !UNDRAWN.test(text.textContent)) return;
+  const place = text.ownerDocument.createElementNS(frame.namespaceURI, "foreignObject");
+  for (const side of ["width", "height"]) place.setAttribute(side, frame.getAttribute(side) ?? "");
+  place.innerHTML = `<div class="left-out"></div>`;
+  text.replaceWith(place);
+}
+
 export function finishSlides(page: DocumentFragment): void {
   // A bullet is as large as its line, and of its colour, unless the file tells. The line has a place beside it.
   for (const bullet of page.querySelectorAll("svg tspan:not([font-size]), svg tspan:not([fill])")) {
@@ -54,6 +66,7 @@ export function finishSlides(page: DocumentFragment): void {
   for (const letters of page.querySelectorAll("svg tspan[baseline-shift]"))
     letters.setAttribute("font-size", `${Number.parseFloat(letters.getAttribute("font-size") ?? "") * (2 / 3)}pt`);
   for (const line of page.querySelectorAll("svg tspan[dy]")) hangEnds(line);
+  for (const text of page.querySelectorAll("svg rect + text")) nameLeftOut(text);
   for (const path of page.querySelectorAll('svg path[transform^="scale("]')) finishLine(path);
   for (const picture of page.querySelectorAll(`svg [aria-label^="${PICTURE}"]`)) finishPicture(picture);
 }

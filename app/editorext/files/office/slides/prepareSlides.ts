@@ -46,12 +46,21 @@ function showFormulas(slide: Document): void {
   }
 }
 
+/** Nor what another program has made, such as a table of a workbook. Its picture is stored with it. */
+function showObjects(slide: Document): void {
+  for (const object of findAll(slide, "oleObj")) {
+    const picture = child(object, "pic");
+    if (picture) object.closest("graphicFrame")?.replaceWith(picture);
+  }
+}
+
 function prepareSlide(files: Unzipped, name: string, slide: Document, tableStyles: Element[]): void {
   const templates = openTemplates(files, name);
   openDiagrams(files, name, slide);
   for (const body of findAll(slide, "txBody")) numberLines(body);
   inheritLooks(slide, templates);
   showFormulas(slide);
+  showObjects(slide);
   styleTables(slide, tableStyles, templates.font);
   // A shape's style also tells the colour of its text.
   for (const shape of findAll(slide, "sp"))
