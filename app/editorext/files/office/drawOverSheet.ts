@@ -1,8 +1,8 @@
-import { sum } from "es-toolkit";
+import { escape, sum } from "es-toolkit";
 import type { Unzipped } from "fflate";
 import { bytesToBase64 } from "../../../../base/index.ts";
 import { type ChartHost, drawChart } from "./charts/drawChart.ts";
-import { find, findAll, parsePart, readLink, readRelationships } from "./packageParts.ts";
+import { child, find, findAll, parsePart, readLink, readRelationships } from "./packageParts.ts";
 import { countUnpacked } from "./unpack.ts";
 
 /** In pixels, unless a sheet says otherwise. */
@@ -44,8 +44,8 @@ const readPair = (element: Element | undefined, names: string[]) =>
   names.map((name) => (Number(element?.getAttribute(name)) || 0) / UNITS_IN_PIXEL);
 
 /**
- * The pictures and charts over a sheet's cells, and a field in the place of what isn't known. Each is a cell at the end of
- * the last row that lies above it: text makes some rows higher than the file says.
+ * The pictures, charts and words over a sheet's cells, and a field in the place of what isn't known. Each is a cell at the
+ * end of the last row that lies above it: text makes some rows higher than the file says.
  * @param complete Gives a chart the values that only the cells tell.
  * @param columns The sizes of the columns and rows by the file, which give a picture its own.
  * @param drawnColumns Some are wider, and move what lies further right.
@@ -96,7 +96,12 @@ export function drawOverSheet(
         countUnpacked(picture.length);
         return write(`<img ${place} src="data:image/png;base64,${bytesToBase64(picture)}">`);
       }
-      return write(find(anchor, "graphicFrame") ? `<div class="left-out" ${place}></div>` : "");
+      if (find(anchor, "graphicFrame")) return write(`<div class="left-out" ${place}></div>`);
+      const words = findAll(anchor, "p").map((line) => escape(line.textContent));
+      const looks = find(anchor, "spPr");
+      // The cells below some are to be seen.
+      const ground = looks && child(looks, "noFill") ? "" : " filled";
+      return write(words.some(Boolean) ? `<div class="words${ground}" ${place}>${words.join("<br>")}</div>` : "");
     });
   });
 }

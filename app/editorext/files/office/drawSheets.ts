@@ -37,6 +37,8 @@ const SHEET_LOOKS = `
   tr > th:first-child { z-index: ${MOST_OBJECTS}; left: 0; }
   .over { position: relative; overflow: visible; padding: 0; border: 0; }
   .over > * { position: absolute; }
+  .words { box-sizing: border-box; overflow: hidden; padding: 4px 8px; white-space: normal; }
+  .filled { border: 1px solid #ccc; background: #fff; }
   .beyond { top: 100%; width: 120px; height: 200px; white-space: normal; }
   .number { text-align: right; }
   .state { text-align: center; }
