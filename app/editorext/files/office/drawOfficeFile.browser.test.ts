@@ -446,6 +446,17 @@ test("a bullet with a size of its own has the colour of its line", async () => {
   ]);
 });
 
+test.each([
+  `<p:bgPr><a:solidFill><a:srgbClr val="112233"/></a:solidFill></p:bgPr>`,
+  `<p:bgRef idx="1001"><a:srgbClr val="112233"/></p:bgRef>`,
+])("a shape that is filled as the ground of its slide has its colour: %s", async (ground) => {
+  const shape = `<p:sp useBgFill="1"><p:spPr>${placeBox(952_500)}<a:prstGeom prst="rect"/></p:spPr></p:sp>`;
+  const parts = unzipSync(makeHidden(shape));
+  const slide = strFromU8(parts["ppt/slides/slide1.xml"] as Uint8Array).replace("<p:cSld>", `$&<p:bg>${ground}</p:bg>`);
+  const page = await show(await draw(pack({ ...parts, "ppt/slides/slide1.xml": slide }), "pptx"));
+  expect([...page.querySelectorAll("rect")].at(-1)?.getAttribute("fill")).toBe("#112233");
+});
+
 test("a slide's table has the looks of a style that its file only names", async () => {
   const cell = (text: string) => `<a:tc>${writeText(text).replaceAll("p:txBody", "a:txBody")}</a:tc>`;
   const table = `<a:tbl><a:tblPr firstRow="1"><a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId></a:tblPr>

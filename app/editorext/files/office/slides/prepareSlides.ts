@@ -4,7 +4,7 @@ import { inheritLooks } from "./inheritLooks.ts";
 import { markSlideNumbers, numberLines } from "./numberSlides.ts";
 import { openDiagrams } from "./openDiagrams.ts";
 import { openTemplates } from "./openTemplates.ts";
-import { child, find, findAll, parseXml, readXml } from "../packageParts.ts";
+import { child, DRAWING, find, findAll, findTemplates, parsePart, parseXml, readXml } from "../packageParts.ts";
 import { placeShapes } from "./placeShapes.ts";
 import { moveSigns, readSigns, SIGN_FONT } from "../readSigns.ts";
 import { writeColors } from "./slideColors.ts";
@@ -54,6 +54,19 @@ function showObjects(slide: Document): void {
   }
 }
 
+/** A shape can be filled as the ground behind all. The package makes it white, which hides light text. */
+function fillAsGround(files: Unzipped, name: string, part: Document): void {
+  const shapes = findAll(part, "sp").filter((shape) => shape.getAttribute("useBgFill") === "1");
+  if (shapes.length === 0) return;
+  const { layout, master } = findTemplates(files, name);
+  const ground = find(part, "bg") ?? find(parsePart(files, layout), "bg") ?? find(parsePart(files, master), "bg");
+  const color = ground && find(ground, "bgRef")?.firstElementChild;
+  const plain = part.createElementNS(DRAWING, "a:solidFill");
+  if (color) plain.append(color.cloneNode(true));
+  const fill = color ? plain : ground && (find(ground, "solidFill") ?? find(ground, "gradFill"));
+  for (const shape of shapes) if (fill) find(shape, "prstGeom")?.after(fill.cloneNode(true));
+}
+
 function prepareSlide(files: Unzipped, name: string, slide: Document, tableStyles: Element[]): void {
   const templates = openTemplates(files, name);
   openDiagrams(files, name, slide);
@@ -91,6 +104,7 @@ export function prepareSlides(files: Unzipped): Unzipped {
       writeBullets(part);
       colorLetters(part);
       markSlideNumbers(part);
+      fillAsGround(files, name, part);
       if (kind === SHOWN) prepareSlide(files, name, part, styles);
       files[name] = strToU8(new XMLSerializer().serializeToString(part));
     }
