@@ -10,6 +10,7 @@ import { useAppStore } from "../../store/useAppStore.ts";
 import { useText } from "../../texts/useText.ts";
 import { useCurrentNote } from "../../viewkit/NoteContext.ts";
 import { NoteViewerContext, type NoteViewerHandle, placeholderHandle } from "../../viewkit/NoteViewerHandle.ts";
+import { useRetries } from "../../viewkit/useRetries.ts";
 import { MOBILE_HEADER_PX } from "../toolbar/MobileBar.tsx";
 import { MobileNoteHeader } from "../toolbar/MobileNoteHeader.tsx";
 import { NoteSidebar } from "../toolbar/NoteSidebar.tsx";
@@ -18,7 +19,6 @@ import { LoadingBar } from "../../viewers/LoadingBar.tsx";
 import { ExtraPane } from "./ExtraPane.tsx";
 import { ExtraSplit } from "./ExtraSplit.tsx";
 import { NoteView } from "./NoteView.tsx";
-import { useRetries } from "./useRetries.ts";
 
 const Root = styled("div")(({ theme }) => ({
   position: "relative",

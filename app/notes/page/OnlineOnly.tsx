@@ -1,10 +1,10 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect, useState } from "react";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { useRetries } from "../../viewkit/useRetries.ts";
 import { LoadErrorPanel } from "../../viewers/LoadErrorPanel.tsx";
 import { LoadingBar } from "../../viewers/LoadingBar.tsx";
 import { StandIn } from "./StandIn.tsx";
-import { useRetries } from "./useRetries.ts";
 
 /** For a group whose notes nobody may read offline: shows its children once the server has answered. */
 export const OnlineOnly = observer(function OnlineOnly({ children }: { children: ReactNode }) {

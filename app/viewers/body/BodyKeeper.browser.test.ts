@@ -243,6 +243,23 @@ test("what is typed without a network survives a crash, also when a newer body w
   expect(await here.kb.docApi.getHtml(docGuid)).toBe(merged);
 });
 
+test("what an open view couldn't save without a network is left to that view, and stands once", async () => {
+  const { here, docGuid, saveThere } = await sharedNote();
+  const { body, store } = await openBody(here, docGuid);
+  await load(body);
+  onTestFinished(body.watch());
+  await saveThere("<p>old theirs</p>");
+  here.machine.online = false;
+  expect(await body.save(toBody("<p>old mine</p>"))).toBe(true);
+
+  here.machine.online = true;
+  await storeUnwrittenBody(store, { kbGuid: here.kbGuid, docGuid });
+  const merged = "<p>old theirs mine</p>";
+  expect(await load(body)).toEqual({ html: merged, isStored: false });
+  expect(await body.save()).toBe(true);
+  expect(await here.kb.docApi.getHtml(docGuid)).toBe(merged);
+});
+
 test("what is typed into a note that was deleted elsewhere goes on in one note of its own, with its pictures", async () => {
   const [here, there] = await twoDevices(inject("serverUrl"));
   const picture = { name: "cake.png", buffer: new TextEncoder().encode("a cake") };

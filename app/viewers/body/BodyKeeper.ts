@@ -26,7 +26,7 @@ import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { isFinalRefusal, keepUnsentBody } from "../unsent/keepUnsentBody.ts";
 import { findUsedResources } from "./findUsedResources.ts";
 import { type NoteBody, readStoredPage, saveBody, type StoredPage } from "./saveBody.ts";
-import { forgetUnwrittenBody, leaveUnwrittenBody, storeUnwrittenBody } from "./unwrittenBodies.ts";
+import { forgetUnwrittenBody, holdUnwrittenBody, leaveUnwrittenBody, storeUnwrittenBody } from "./unwrittenBodies.ts";
 
 export const RESOURCE_FOLDER = "index_files/";
 
@@ -104,8 +104,12 @@ export class BodyKeeper {
       if (base && isLiteNote(type) !== isLiteNote(note.type)) return;
       this.base = stored;
       for (const name of findUsedResources(stored.html, names)) this.resourceNames.add(name);
-      if (stored.html === base?.html) return;
       const { unconfirmed } = this;
+      if (stored.html === base?.html) {
+        // A save may have failed for the same reason for which this page comes late.
+        if (unconfirmed) this.noteChange();
+        return;
+      }
       try {
         const typed = this.view.readUnsaved() ?? unconfirmed;
         const html = base && typed ? mergePages(note.type, base.html, stored.html, typed.html) : stored.html;
@@ -163,6 +167,7 @@ export class BodyKeeper {
   /** Guards the view's changes against a closing window. The answer saves them, so call it while they can be read. */
   watch(): Disposer {
     const owner = new Owner();
+    owner.own(holdUnwrittenBody(this.id));
     const listen = (type: string, listener: () => void) => {
       window.addEventListener(type, listener);
       owner.own(() => window.removeEventListener(type, listener));

@@ -2,7 +2,7 @@
 // start stores it. That of a protected note is left encrypted, and waits until the note is unlocked again.
 import { gcm } from "@noble/ciphers/aes.js";
 import { managedNonce } from "@noble/ciphers/utils.js";
-import { base64ToBytes, bytesToBase64 } from "../../../base/index.ts";
+import { base64ToBytes, bytesToBase64, type Disposer } from "../../../base/index.ts";
 import { Code, type KbServices, OrvSdkError, type WrappedKey } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { KEY_UNREADABLE_BODY, KEY_UNWRITTEN_BODY, type LeftText, LocalStore } from "../../store/localStore.ts";
@@ -69,6 +69,16 @@ export function forgetUnwrittenBody(note: NoteKey, viewId: string): void {
   LocalStore.remove(storageKey(note, viewId));
 }
 
+const lockName = (viewId: string) => `orv-body-view-${viewId}`;
+
+/** Until the answer is called, or the window ends, only the view itself stores what it has left. */
+export function holdUnwrittenBody(viewId: string): Disposer {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  void navigator.locks.request(lockName(viewId), () => released);
+  return release;
+}
+
 async function derivePasswordKey(password: string, salt: string): Promise<Uint8Array> {
   const encoder = new TextEncoder();
   const secret = await crypto.subtle.importKey("raw", encoder.encode(password), "PBKDF2", false, ["deriveBits"]);
@@ -126,7 +136,13 @@ export async function storeUnwrittenBody(store: AppStore, note: NoteKey, passwor
   const isOfNote = ({ docGuid }: NoteKey) => docGuid === note.docGuid;
   if (!listUnwrittenBodies().some(isOfNote)) return;
   await navigator.locks.request(storageKey(note), async () => {
-    for (const { viewId } of listUnwrittenBodies().filter(isOfNote)) await storeLeftBody(store, note, viewId, password);
+    for (const { viewId } of listUnwrittenBodies().filter(isOfNote)) {
+      await navigator.locks.request(
+        lockName(viewId),
+        { ifAvailable: true },
+        (lock) => lock && storeLeftBody(store, note, viewId, password),
+      );
+    }
     // No view may follow that locks it again.
     if (password) await lockUnlessShown(store, note);
   });

@@ -1,28 +1,39 @@
 import { reaction } from "mobx";
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useReducer, useState } from "react";
 import { Logger, toErrorMessage } from "../../../base/index.ts";
+import { OrvSdkError } from "../../../sdk/index.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
+import { useRetries } from "../../viewkit/useRetries.ts";
 
 /**
  * Runs `load` when the view opens, and again whenever the record tells of another body, which a sync or another window
- * may have brought. Only a failure of the first load takes the view's place.
+ * may have brought, or the network is back without which that couldn't be read. Only a failure of the first load takes
+ * the view's place.
  *
  * @returns Whether `load` has answered true.
  */
 export function useStoredBody({ note, onLoadingChanged, onLoadError }: NoteViewProps, load: () => Promise<boolean>) {
   const store = useAppStore();
   const [isLoaded, setLoaded] = useState(false);
+  const [failure, setFailure] = useState<Error>();
+  const [tries, tryAgain] = useReducer((count: number) => count + 1, 0);
   const run = useEffectEvent((isCurrent: () => boolean) => {
     if (!isLoaded) onLoadingChanged?.(true);
     load().then(
-      (hasBody) => hasBody && setLoaded(true),
+      (hasBody) => {
+        setFailure(undefined);
+        if (hasBody) setLoaded(true);
+      },
       (err: unknown) => {
-        if (isLoaded || !isCurrent()) Logger.error("Failed to read the note's body", { err });
-        else onLoadError?.(err instanceof Error ? err : new Error(toErrorMessage(err)));
+        const error = err instanceof Error ? err : new Error(toErrorMessage(err));
+        if (!isLoaded && isCurrent()) return onLoadError?.(error);
+        Logger.error("Failed to read the note's body", { err });
+        if (OrvSdkError.isNetworkError(err)) setFailure(error);
       },
     );
   });
+  useRetries(failure, () => failure && tryAgain());
   useEffect(() => {
     let isCurrent = true;
     run(() => isCurrent);
@@ -35,6 +46,6 @@ export function useStoredBody({ note, onLoadingChanged, onLoadError }: NoteViewP
       isCurrent = false;
       stopWaiting();
     };
-  }, [store, note.dataMd5, note.protected, note.kbGuid]);
+  }, [store, note.dataMd5, note.protected, note.kbGuid, tries]);
   return isLoaded;
 }

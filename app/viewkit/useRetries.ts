@@ -1,5 +1,6 @@
+import { reaction } from "mobx";
 import { useEffect, useEffectEvent, useRef } from "react";
-import { useAppStore } from "../../store/useAppStore.ts";
+import { useAppStore } from "../store/useAppStore.ts";
 
 const FIRST_PAUSE_MS = 5000;
 
@@ -8,10 +9,17 @@ const FIRST_PAUSE_MS = 5000;
  * the server is.
  */
 export function useRetries(error: Error | undefined, retry: () => void): void {
-  const { lastSync } = useAppStore().sync;
+  const { sync } = useAppStore();
   const pauseMs = useRef(FIRST_PAUSE_MS);
   const tryAgain = useEffectEvent(retry);
-  useEffect(() => tryAgain(), [lastSync]);
+  useEffect(
+    () =>
+      reaction(
+        () => sync.lastSync,
+        () => tryAgain(),
+      ),
+    [sync],
+  );
   useEffect(() => {
     if (!error) return undefined;
     const tryIfOnline = () => navigator.onLine && tryAgain();
