@@ -81,6 +81,7 @@ test("after the server was put back to an older backup, all devices have what an
   await server?.close();
   await rm(dataDir, { recursive: true });
   await cp(backup, dataDir, { recursive: true });
+  await desk.page.kb.docApi.updateDocInfo(plan.docGuid, { title: "Renamed meanwhile" });
   await start();
 
   await createNote(laptop, "Written since");

@@ -171,10 +171,11 @@ export class OutgoingBodies extends DocComponent {
   }
 
   /** For a newer text that is encrypted, when this device has written none: then there is nothing to send but the record. */
-  private giveWay(queued: DocEntity, { dataMd5 }: DocEntity): Promise<boolean> {
+  private giveWay(queued: DocEntity, { dataMd5, version }: DocEntity): Promise<boolean> {
     return withNoteLock(queued.docGuid, async () => {
       const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
-      if (!(stored ?? queued).hasServerText) return false;
+      // That of a server that was put back to a backup is older.
+      if (!(stored ?? queued).hasServerText || version < queued.version) return false;
       const change = (doc: DocEntity) => {
         const changedFields = doc.changedFields?.filter((name) => name !== "protected");
         const settled = { basedOn: undefined, hasServerText: undefined, status: "localInfoModified" } as const;

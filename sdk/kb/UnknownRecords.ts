@@ -1,6 +1,6 @@
 import { AttachmentRepository } from "../attachment/AttachmentRepository.ts";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
-import { isBaseId } from "../core/constants.ts";
+import { constants, isBaseId } from "../core/constants.ts";
 import { DocRepository } from "../doc/DocRepository.ts";
 import { DocParamRepository } from "../param/DocParamRepository.ts";
 import { TagRepository } from "../tag/TagRepository.ts";
@@ -26,6 +26,7 @@ export class UnknownRecords extends BaseInjectClass {
       if (!isSendable) record.version = 0;
     });
     await this.forgetBases(kbGuid, range);
+    await this.addTexts(kbGuid, range);
   }
 
   /** Call after that. The next upload sends what this marks as changed. */
@@ -41,6 +42,19 @@ export class UnknownRecords extends BaseInjectClass {
     const unsent = await this.docs.query({ kbGuid, status: "localDataModified" });
     const rows = await dataRepository.rows.queryNotes(unsent.filter(({ version }) => isLost(version, range)));
     await dataRepository.change([], (drop) => drop(rows.filter(({ dataId }) => isBaseId(dataId))));
+  }
+
+  /**
+   * With a record that was only renamed or moved here, the server's older text would come back and replace ours. A newer one
+   * may.
+   */
+  private async addTexts(kbGuid: string, range: VersionRange): Promise<void> {
+    const { rows } = this.container.get("data.service").dataRepository;
+    const renamed = await this.docs.query({ kbGuid, status: "localInfoModified" });
+    const stored = await rows.queryNotes(renamed.filter(({ version }) => isLost(version, range)));
+    const texts = stored.filter(({ dataId }) => dataId === constants.IndexHtml || dataId === constants.IndexQmz);
+    const claim = { status: "localDataModified", basedOn: [], hasServerText: true };
+    await this.docs.modifyMany(texts, (doc) => Object.assign(doc, claim));
   }
 
   private change(
