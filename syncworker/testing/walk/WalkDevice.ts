@@ -169,7 +169,10 @@ export class WalkDevice {
 
   /** What two have written in an encrypted note is put together, and goes up, once its user opens it here. */
   private async openLockedTexts(): Promise<boolean> {
-    const waiting = (await localRows(this.page, "data")).filter(({ dataId }) => dataId === constants.OtherQmz);
+    const notes = new Set((await localRows(this.page, "docs")).map(({ docGuid }) => docGuid));
+    const texts = (await localRows(this.page, "data")).filter(({ dataId }) => dataId === constants.OtherQmz);
+    // Of a deleted note they stay until its deletion has been sent.
+    const waiting = texts.filter(({ docGuid }) => notes.has(docGuid));
     for (const { kbGuid, docGuid } of waiting)
       await (await this.kb(String(kbGuid))).docApi.decryptDoc(String(docGuid), CERT_PASSWORD);
     return waiting.length > 0;
