@@ -282,7 +282,7 @@ export class CollabView {
   }
 
   private goOnWriting(editor: Editor): void {
-    if (!this.goBack?.()) return beginWriting(editor);
+    if (!this.goBack?.() && !editor.enterView()) return beginWriting(editor);
     // What was selected to be copied isn't to be written over.
     getSelection()?.collapseToEnd();
     this.focus();

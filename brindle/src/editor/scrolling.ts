@@ -1,10 +1,18 @@
 import { getBlockContent } from "../blocks/blockElement.ts";
+import { getTextElement, isComplexBlock, isTextTypeBlock } from "../blocks/blockKinds.ts";
+import {
+  getFirstVisibleBlock,
+  getNextVisibleBlockInDeep,
+  getPreviousVisibleBlockInDeep,
+} from "../blocks/container/deepNavigation.ts";
+import { getAllBlocksInComplexBlock } from "../blocks/container/navigation.ts";
 import { SelectionDetailType } from "../interface/enums.ts";
 import { animatedScrollTo, getRangeRect, getScrollContainer, getScrollContainerRect } from "../utils/dom.ts";
 import type { Editor } from "./Editor.ts";
 
 const NEAR_BOTTOM_PX = 20;
 const BOTTOM_MARGIN_PX = 30;
+const ROW_PX = 20;
 
 /** The element that scrolls the editor, and the part of the window that it shows. */
 function getView(editor: Editor): { scroller: HTMLElement; top: number; height: number } {
@@ -38,6 +46,37 @@ export function keepCaretOffBottom(editor: Editor): void {
   const room = top + height - bottom;
   // A caret far below was scrolled away on purpose, and only moved with somebody else's change.
   if (Math.abs(room) < NEAR_BOTTOM_PX) scroller.scrollTop += BOTTOM_MARGIN_PX - room;
+}
+
+function findLine(from: HTMLElement | null, step: typeof getNextVisibleBlockInDeep): HTMLElement | null {
+  let block = from;
+  while (block && !isTextTypeBlock(block)) block = step(block);
+  return block;
+}
+
+function enterFirstLineOnShow(editor: Editor, viewTop: number): void {
+  const row = viewTop + ROW_PX;
+  const block = getFirstVisibleBlock(editor);
+  const inner = block && isComplexBlock(block) ? getAllBlocksInComplexBlock(block) : [];
+  const first = inner.find((cell) => cell.getBoundingClientRect().bottom > row) ?? block;
+  const line = findLine(first, getNextVisibleBlockInDeep) ?? findLine(first, getPreviousVisibleBlockInDeep);
+  if (!line) return;
+  editor.selectBlock(line, 0);
+  const { left, top, bottom } = getTextElement(line).getBoundingClientRect();
+  // A long paragraph may begin far above.
+  if (top < viewTop && row < bottom) editor.moveCaretTo(left + 1, row);
+}
+
+/**
+ * Puts the caret where somebody is who has only read: at the match that a search has led to, if that is still on show, or
+ * else into the first line that is. False in the title, which is no place to go on.
+ */
+export function enterView(editor: Editor): boolean {
+  const { top, height } = getView(editor);
+  const bottom = editor.findDialog.selectMatch() ? getCaretBottom(editor) : undefined;
+  if (bottom === undefined || bottom < top || bottom > top + height) enterFirstLineOnShow(editor, top);
+  const { startBlock } = editor.getSelectionDetail();
+  return startBlock !== undefined && !editor.isTitleBlock(startBlock);
 }
 
 /** Brings the block's top to the middle of the window. */

@@ -23,6 +23,8 @@ export class FindDialog {
   private oldText = "";
   /** The selection when the panel opened: a search begins there, and closing without a match returns to it. */
   private origin: SelectionState | null = null;
+  /** Where the panel has left the caret, if that was behind a match. */
+  private lastMatch: SelectionState | null = null;
   /** The search that waits for a pause: for a new text, or again because the note has changed. */
   private pending: { isForNewText: boolean; cancel: Disposer } | null = null;
 
@@ -97,6 +99,12 @@ export class FindDialog {
 
   gotoPrev(): void {
     this.move(highlight.gotoPrevHighlight);
+  }
+
+  /** Puts the caret behind the match to which the last search has led. False without one. */
+  selectMatch(): boolean {
+    const { editor, lastMatch } = this;
+    return highlight.selectBehindHighlight(editor) || (lastMatch !== null && editor.restoreSelectionState(lastMatch));
   }
 
   showFindOnly(): void {
@@ -247,7 +255,8 @@ export class FindDialog {
     this.origin = null;
     if (!origin || !editor.loaded || editor.hasFocus()) return;
     editor.rootContainer().focus({ preventScroll: true });
-    if (!highlight.selectBehindHighlight(editor)) editor.restoreSelectionState(origin);
+    this.lastMatch = highlight.selectBehindHighlight(editor) ? editor.saveSelectionState() : null;
+    if (!this.lastMatch) editor.restoreSelectionState(origin);
   }
 }
 

@@ -1,11 +1,12 @@
 import { debounce } from "es-toolkit";
 import { typeInto, type Typing } from "../../../uikit/inputs/typeInto.ts";
+import { getLastHit } from "./findInPage.ts";
 import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
 import { reveal, startOutline, tidyOutline } from "./outline.ts";
 import { OutlineHistory } from "./OutlineHistory.ts";
-import { exec, getCaretElement, getRange, keepPlace, replacePage, select, serializePage } from "./pageDom.ts";
-import { fitFrame, keepTextReadable } from "./pageLook.ts";
+import { caretAt, exec, getCaretElement, getRange, keepPlace, replacePage, select, serializePage } from "./pageDom.ts";
+import { fitFrame, getPartOnShow, keepTextReadable } from "./pageLook.ts";
 import type { PageContent } from "./protocol.ts";
 import { readLines } from "./readLines.ts";
 import { showForReading, showInstead } from "./readingView.ts";
@@ -13,6 +14,7 @@ import { readCommandStatus } from "./styleCommands.ts";
 
 const STATUS_DELAY_MS = 100;
 const HEADINGS_DELAY_MS = 500;
+const ROW_PX = 20;
 
 /** The state of the page: whether it is being edited, and whether it has changes that are not stored. */
 export class NotePage {
@@ -40,7 +42,19 @@ export class NotePage {
     if (readOnly) this.goBack = keepPlace();
     document.body.contentEditable = String(!readOnly);
     void this.showNote();
-    if (!readOnly) this.goBack?.();
+    if (readOnly) return;
+    if (this.goBack) this.goBack();
+    else this.enterView();
+  }
+
+  /** Who has only read goes on at the hit of a search, if it is still on show, or else in the first line that is. */
+  private enterView(): void {
+    const { top, bottom } = getPartOnShow();
+    const hit = getLastHit();
+    const hitBottom = hit?.getBoundingClientRect().bottom ?? -Infinity;
+    const line = top > 0 ? caretAt({ clientX: 0, clientY: top + ROW_PX }) : undefined;
+    if (hit && hitBottom > top && hitBottom < bottom) getSelection()?.collapse(hit.endContainer, hit.endOffset);
+    else if (line) select(line);
   }
 
   /** Who presses a picture while reading, or selects words to copy them, chooses no place to write. */

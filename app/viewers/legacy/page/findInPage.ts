@@ -8,6 +8,8 @@ const LINE = "li, p, div, h1, h2, h3, h4, h5, h6, td, th, pre, orv-topic";
 
 /** The text and the number of the hit that is marked. */
 let search = { keyword: "", index: 0 };
+/** Where the last search has led, also after its end. */
+let lastHit: Range | undefined;
 
 function findAll(keyword: string): Range[] {
   if (!keyword) return [];
@@ -38,11 +40,17 @@ function findAll(keyword: string): Range[] {
   });
 }
 
+/** None while it was found in what a Markdown note is rendered to, which is gone when the note is edited. */
+export function getLastHit(): Range | undefined {
+  return lastHit && document.body.contains(lastHit.endContainer) ? lastHit : undefined;
+}
+
 /** Marks all hits, and scrolls to the one with this number, counted round. An empty text ends the search. */
 export function find(keyword: string, index = 0): void {
   const hits = findAll(keyword);
   search = { keyword, index: hits.length > 0 ? index % hits.length : 0 };
   const current = hits[search.index];
+  if (keyword) lastHit = current;
   const found = new Highlight();
   for (const hit of hits) found.add(hit);
   CSS.highlights.set("found", found);

@@ -126,6 +126,14 @@ export function select(range: Range): void {
   getSelection()?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
 }
 
+export function caretAt({ clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY">): Range | undefined {
+  const point = document.caretPositionFromPoint(clientX, clientY);
+  if (!point || !document.body.contains(point.offsetNode)) return undefined;
+  const range = new Range();
+  range.setStart(point.offsetNode, point.offset);
+  return range;
+}
+
 /** A place in the text of a page. */
 interface PageCaret {
   text: string;

@@ -4,7 +4,7 @@ import { post, postKey } from "./host.ts";
 import type { NotePage } from "./NotePage.ts";
 import { foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
 import { copyRows } from "./outlineClipboard.ts";
-import { exec, getCaretElement, isCaretAt } from "./pageDom.ts";
+import { caretAt, exec, getCaretElement, isCaretAt } from "./pageDom.ts";
 import { getPictureFiles, insertTransfer } from "./pasting.ts";
 import { getShownRoot } from "./readingView.ts";
 import { SIGNATURE_CLASS, signTick } from "./signTick.ts";
@@ -106,14 +106,6 @@ function handleMouseDown(page: NotePage, event: MouseEvent): void {
     page.focus();
     getSelection()?.modify("move", "forward", "documentboundary");
   }
-}
-
-function caretAt({ clientX, clientY }: MouseEvent): Range | undefined {
-  const point = document.caretPositionFromPoint(clientX, clientY);
-  if (!point || !document.body.contains(point.offsetNode)) return undefined;
-  const range = new Range();
-  range.setStart(point.offsetNode, point.offset);
-  return range;
 }
 
 function handleDoubleClick(page: NotePage, event: MouseEvent): void {

@@ -61,6 +61,13 @@ export function fitFrame(): void {
   document.documentElement.scrollTop = 0;
 }
 
+/** The part of the page that its view is scrolled to, in pixels of the page. */
+export function getPartOnShow(): { top: number; bottom: number } {
+  const view = frameElement?.closest(".note-scroller")?.getBoundingClientRect();
+  const pageTop = frameElement?.getBoundingClientRect().top ?? 0;
+  return { top: (view?.top ?? 0) - pageTop, bottom: (view?.bottom ?? innerHeight) - pageTop };
+}
+
 export function setParagraphSpacing(spacingPx: number): void {
   if (query.get("isFromOrvClipper")) return;
   spacingStyle ??= addStyle("");
