@@ -12,15 +12,22 @@ export const panelHooks = {
   getItems: async () => [{ id: "custom-suggest-id", text: "", iconUrl: "" }],
 } satisfies Partial<BoxClass>;
 
-/** The panel takes the focus. Escape closes it and gives the keys back to the note. */
-export function createPanel(editor: Editor, className: string): HTMLElement {
+/**
+ * The panel takes the focus. Escape closes it and gives the keys back to the note, and so does a key that is for the note,
+ * which is then typed there.
+ */
+export function createPanel(
+  editor: Editor,
+  className: string,
+  isForNote = (_event: KeyboardEvent): boolean => false,
+): HTMLElement {
   const panel = createElement("div", [className]);
   const selection = editor.saveSelectionState();
   panel.tabIndex = -1;
   panel.addEventListener("click", (event) => event.stopPropagation());
   listenToKeys(panel, (event) => {
-    if (!isEscape(event)) return;
-    cancelEvent(event);
+    if (isEscape(event)) cancelEvent(event);
+    else if (!isForNote(event)) return;
     editor.closeAutoSuggest();
     editor.rootContainer().focus({ preventScroll: true });
     editor.restoreSelectionState(selection);

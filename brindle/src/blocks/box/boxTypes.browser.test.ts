@@ -47,6 +47,19 @@ describe("the date box", () => {
     expect(document.querySelector(".editor-calendar-box, .box-calendar.active")).toBeNull();
   });
 
+  test("leaves to the note what is typed on, also after a pause or with an input method", async () => {
+    const e = await openEditor(["‸"], withSuggestions());
+    await e.type("/:d");
+    await expectFocusOn(".editor-calendar-box *");
+    await e.type("now /:d");
+    await e.compose(["mai"]);
+    // By then the calendar would have the keys.
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    await e.compose(["mai "], "买");
+    expect(e.lines()).toEqual(["⟦calendar⟧ now ⟦calendar⟧ 买‸"]);
+    expect(document.querySelector(".editor-calendar-box")).toBeNull();
+  });
+
   test("shows its panel to a reader, who can change nothing", async () => {
     await openEditor([lineOf({ type: "calendar", date: Date.now() })], { readonly: true });
     await userEvent.click(await shown(".box-calendar"));

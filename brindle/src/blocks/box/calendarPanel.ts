@@ -4,6 +4,7 @@ import { i18n } from "../../locale/i18n.ts";
 import { Calendar } from "../../ui/Calendar.ts";
 import { createCheckbox, createElement } from "../../utils/dom.ts";
 import { readBlockText } from "../blockData.ts";
+import { isPrintableKey, isShortcutEvent } from "../keyboard/keyboardTypes.ts";
 import { canChangeBox } from "./boxActions.ts";
 import { isBoxData } from "./boxData.ts";
 import { createPanel } from "./boxPanel.ts";
@@ -25,7 +26,7 @@ const FOCUS_DELAY_MS = 400;
 /** Each control writes its own fields onto the box as it is by then, so what others change meanwhile stays. */
 export function createCalendarPanel(editor: Editor, block: HTMLElement, boxId: string): HTMLElement {
   const read = () => readDueDate(editor.getBoxData(boxId));
-  const panel = createPanel(editor, "editor-calendar-box");
+  const panel = createPanel(editor, "editor-calendar-box", isText);
   const max = new Date();
   max.setFullYear(max.getFullYear() + SELECTABLE_YEARS);
   const calendar = new Calendar(panel, { date: new Date(read().date), min: new Date(), max });
@@ -81,12 +82,19 @@ export function createCalendarPanel(editor: Editor, block: HTMLElement, boxId: s
 
   refresh();
   if (canChangeBox(editor, boxId)) {
-    editor.later(() => panel.contains(document.activeElement) || calendar.focus(), FOCUS_DELAY_MS);
+    const isBusy = () => panel.contains(document.activeElement) || editor.isComposing();
+    editor.later(() => isBusy() || calendar.focus(), FOCUS_DELAY_MS);
   } else {
     for (const part of panel.children) part.toggleAttribute("inert");
     editor.later(() => panel.focus({ preventScroll: true }), FOCUS_DELAY_MS);
   }
   return panel;
+}
+
+/** Only the fields and buttons have a use for it. Whoever types elsewhere goes on writing behind the date. */
+function isText(event: KeyboardEvent): boolean {
+  const isUsed = event.target instanceof Element && event.target.matches("input, select, button");
+  return isPrintableKey(event.key) && !isShortcutEvent(event) && !isUsed;
 }
 
 /** On the day of the one and at the time of the other. */
