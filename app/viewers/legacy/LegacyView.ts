@@ -191,7 +191,8 @@ export class LegacyView {
   switchMode(readOnly: boolean, focusesPage = true): void {
     if (!readOnly && !this.mayEdit) return;
     this.isReadOnly = readOnly;
-    this.send("setReadOnly", { readOnly, needEditorFocus: focusesPage });
+    // At once, or the next keys would still find a page that is only read. Until it is there, it asks for its mode.
+    this.page?.switchMode(readOnly, focusesPage);
     if (!focusesPage) this.focusTitle(this.titleField?.selectionEnd);
     this.reportMode();
     if (readOnly) void this.save();

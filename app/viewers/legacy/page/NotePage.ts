@@ -47,6 +47,14 @@ export class NotePage {
     else this.enterView();
   }
 
+  switchMode(readOnly: boolean, takesFocus: boolean): void {
+    this.setReadOnly(readOnly);
+    if (!takesFocus || readOnly) return;
+    this.focus();
+    // What was selected to be copied isn't to be written over.
+    getSelection()?.collapseToEnd();
+  }
+
   /** Who has only read goes on at the hit of a search, if it is still on show, or else in the first line that is. */
   private enterView(): void {
     const { top, bottom } = getPartOnShow();

@@ -22,13 +22,7 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
       change();
     });
   return {
-    setReadOnly({ readOnly, needEditorFocus }) {
-      page.setReadOnly(readOnly);
-      if (!needEditorFocus || readOnly) return;
-      page.focus();
-      // What was selected to be copied isn't to be written over.
-      getSelection()?.collapseToEnd();
-    },
+    setReadOnly: ({ readOnly, needEditorFocus }) => page.switchMode(readOnly, needEditorFocus),
     setParagraphSpacing,
     setThemeMode,
     setDarkMode: () => setDarkMode(true),

@@ -103,6 +103,7 @@ export type PageWindow = Window & {
     show(html: string, isStored: boolean): void;
     begin(typing: Typing, takesFocus: boolean): void;
     focus(atStart: boolean): void;
+    switchMode(readOnly: boolean, takesFocus: boolean): void;
     takeBack(direction: "undo" | "redo"): void;
   };
 };
