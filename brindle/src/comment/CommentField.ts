@@ -109,7 +109,8 @@ export class CommentField {
       event.preventDefault();
       this.editor.isBackFromComment = true;
       if (this.isEmpty) this.handlers.onCancel();
-      else child.rootContainer().blur();
+      // At once, since the next key is meant for the note.
+      else this.editor.rootContainer().focus({ preventScroll: true });
     } else {
       return false;
     }
