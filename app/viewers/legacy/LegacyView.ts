@@ -159,9 +159,8 @@ export class LegacyView {
     this.reportText();
     void this.sendAvatar();
     const modifier = window.orvApp.platform.isMac ? "command" : "ctrl";
-    this.send("setHotkeys", {
-      hotkeys: [...HOTKEYS_WITH_MODIFIER.map((key) => `${modifier}+${key}`), ...OTHER_HOTKEYS],
-    });
+    // At once, or a key that comes right after the focus would be lost.
+    if (this.page) this.page.hotkeys = [...HOTKEYS_WITH_MODIFIER.map((key) => `${modifier}+${key}`), ...OTHER_HOTKEYS];
     this.sendSettings();
     this.reportMode();
     const keys = EarlyKeys.of(note.docGuid);

@@ -29,7 +29,6 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
     closeDarkMode: () => setDarkMode(false),
     changeAutoEditByDblclick: ({ autoEditByDblclick }) => (page.autoEditByDblclick = autoEditByDblclick),
     setUserAvatar,
-    setHotkeys: ({ hotkeys }) => (page.hotkeys = hotkeys),
     find: ({ keyword }) => find(keyword),
     findNext: ({ keyword }) => findNext(keyword),
     replace: ({ keyword, replaceContent }) => page.edit(() => replace(keyword, replaceContent, false)),

@@ -42,8 +42,6 @@ export interface ToPage {
   changeAutoEditByDblclick: { autoEditByDblclick: boolean };
   /** A data URL. */
   setUserAvatar: string;
-  /** As in "ctrl+shift+f" or "command+e". */
-  setHotkeys: { hotkeys: string[] };
   find: { keyword: string };
   findNext: { keyword: string };
   replace: { keyword: string; replaceContent: string };
@@ -98,6 +96,8 @@ export type Handlers<Messages> = { [Type in keyof Messages]: (data: Messages[Typ
  */
 export type PageWindow = Window & {
   notePage?: {
+    /** Those that it passes on, as in "ctrl+shift+f" or "command+e". */
+    hotkeys: string[];
     readUnsaved(): PageContent | undefined;
     /** Takes a page over that has been made safe. */
     show(html: string, isStored: boolean): void;
