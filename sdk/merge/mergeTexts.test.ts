@@ -250,6 +250,7 @@ test.each([
     "<p>(<b>run it</b>)\nand see</p>",
     "<p>(<b>run it</b><i>)</i>\n<i>and two</i> see</p>",
   ],
+  ["a paragraph's first line", "<p>a</p>", "<p>tea<br>a</p>", "<p>milk<br>a</p>", "<p>tea<br>milk<br>a</p>"],
   [
     "a list that the other has deleted",
     "<p>x</p><ul><li>a</li><li>b</li></ul><p>y</p>",

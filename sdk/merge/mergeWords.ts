@@ -185,6 +185,9 @@ class MergedWords {
     const next = Number.isNaN(last.mine) ? theirs.words[last.theirs + 1] : mine.words[last.mine + 1];
     const start = Number.isNaN(place.mine) ? theirs.words[place.theirs] : mine.words[place.mine];
     if (next && start && isPlainBreak(next) && isPlainBreak(start)) return start.gap;
+    // Where both begin the text with a line, the first ends as it does in its own.
+    const isAtStart = lastShared.base < 0 && isBreak(start?.gap);
+    if (next && isAtStart && isBreak(next.gap) && depthOf(next.gap) === 0) return next.gap;
     // Else whether they share a line shows at the word before them that all have.
     const read = (of: Place) =>
       Number.isNaN(of.mine)
