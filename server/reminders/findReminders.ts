@@ -18,8 +18,10 @@ const LEADS_MS = new Map<unknown, number>([
   ["no-time-2days", 2 * DAY_MS],
   ["no-time-1week", 7 * DAY_MS],
 ]);
-/** For days without a time. */
-const MORNING_HOUR = 9;
+/** For days without a time, where the date was set. */
+const MORNING_MS = 9 * HOUR_MS;
+/** In minutes. */
+const MAX_UTC_OFFSET = 14 * 60;
 /** In one note, the latest. */
 const MAX_REMINDERS = 1000;
 const BOX_ID = /^[\w-]{1,64}$/;
@@ -55,11 +57,14 @@ export function findReminders(document: unknown): Reminder[] {
 }
 
 /** NaN for no reminder. */
-function momentOf({ date, time, reminder }: Record<string, unknown>): number {
+function momentOf({ date, time, reminder, utcOffset }: Record<string, unknown>): number {
   const lead = LEADS_MS.get(reminder);
   if (typeof date !== "number" || lead === undefined) return NaN;
-  const moment = new Date(date).getTime() - lead;
-  // A day without a time is stored as an hour at which almost all zones have that day. So nobody's reminder comes a day
-  // late, wherever the server is.
-  return time ? moment : Math.min(moment, new Date(moment).setHours(MORNING_HOUR, 0, 0, 0));
+  const due = new Date(date);
+  if (time) return due.getTime() - lead;
+  // Older clients don't say where the date was set. A server on one's own computer has the same zone.
+  const isKnown = typeof utcOffset === "number" && Math.abs(utcOffset) <= MAX_UTC_OFFSET;
+  const offsetMs = (isKnown ? utcOffset : -due.getTimezoneOffset()) * MINUTE_MS;
+  const localMs = due.getTime() + offsetMs;
+  return localMs - (localMs % DAY_MS) + MORNING_MS - offsetMs - lead;
 }

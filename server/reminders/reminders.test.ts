@@ -102,15 +102,18 @@ describe("a date on 10 March at 14:30 UTC, or only on that day,", () => {
     ["1week", "UTC", "2027-03-03T14:30"],
     ["no-time-1day", "UTC", "2027-03-09T09:00"],
     ["no-time-1day", "Asia/Shanghai", "2027-03-09T01:00"],
-    ["no-time-1day", "America/Los_Angeles", "2027-03-09T10:00"],
+    ["no-time-1day", "America/Los_Angeles", "2027-03-09T17:00"],
+    ["no-time-1day", "UTC", "2027-03-09T17:00", -8],
+    ["no-time-1day", "America/Los_Angeles", "2027-03-08T20:00", 13],
     ["no-time-1week", "UTC", "2027-03-03T09:00"],
     ["none", "UTC", undefined],
     ["whenever", "UTC", undefined],
-  ])("with %s on a server in %s reminds at %s", (reminder, zone, moment) => {
+  ])("with %s on a server in %s reminds at %s when set at UTC %s", (reminder, zone, moment, utcHours?: number) => {
     vi.stubEnv("TZ", zone);
+    const utcOffset = utcHours && utcHours * 60;
     const time = !reminder.startsWith("no-time");
     const due = Date.parse(time ? "2027-03-10T14:30Z" : "2027-03-10T10:00Z");
-    const [found] = findReminders(documentOf(task([date(0, { date: due, time, reminder })])));
+    const [found] = findReminders(documentOf(task([date(0, { date: due, time, reminder, utcOffset })])));
     expect(found && new Date(found.moment).toISOString().slice(0, 16)).toBe(moment);
   });
 });

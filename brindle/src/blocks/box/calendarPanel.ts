@@ -10,10 +10,10 @@ import { isBoxData } from "./boxData.ts";
 import { createPanel } from "./boxPanel.ts";
 import {
   createDueDate,
+  dayOf,
   type DueDate,
   getFirstReminder,
   getReminders,
-  momentOfDay,
   NO_REMINDER,
   readDueDate,
 } from "./dueDate.ts";
@@ -77,7 +77,7 @@ export function createCalendarPanel(editor: Editor, block: HTMLElement, boxId: s
     if (minutes !== undefined) change((due) => ({ date: new Date(due.date).setHours(hours, minutes) }));
   });
   calendar.setCallback((day) =>
-    change(({ date, time: counts }) => ({ date: counts ? atClock(day.getTime(), date) : momentOfDay(day.getTime()) })),
+    change(({ date, time: counts }) => (counts ? { date: atClock(day.getTime(), date) } : dayOf(day.getTime()))),
   );
 
   refresh();
@@ -106,7 +106,7 @@ function atClock(day: number, clock: number): number {
 function withTime({ date, reminder }: DueDate, time: boolean, clock: number): Partial<DueDate> {
   return {
     time,
-    date: time ? atClock(date, clock) : momentOfDay(date),
+    ...(time ? { date: atClock(date, clock) } : dayOf(date)),
     reminder: reminder === NO_REMINDER ? reminder : getFirstReminder(time),
   };
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { createDueDate, formatDueDate, getUrgency, momentOfDay } from "./dueDate.ts";
+import { createDueDate, dayOf, formatDueDate, getUrgency } from "./dueDate.ts";
 
 const at = (day: number, hours: number, minutes = 0, seconds = 0) =>
   new Date(2025, 5, day, hours, minutes, seconds).getTime();
@@ -20,22 +20,35 @@ test.each([
   expect([getUrgency(due, NOW), formatDueDate(due, NOW)]).toEqual([urgency, text]);
 });
 
+function inZone<Result>(zone: string, act: () => Result): Result {
+  vi.stubEnv("TZ", zone);
+  try {
+    return act();
+  } finally {
+    vi.unstubAllEnvs();
+  }
+}
+
+test("a day without a time tells where it was chosen, for whoever reminds of it", () => {
+  const winter = Date.UTC(2027, 0, 15);
+  const summer = Date.UTC(2027, 6, 15);
+  const offsets = ["America/New_York", "Asia/Kolkata"].map((zone) =>
+    inZone(zone, () => [winter, summer].map((date) => dayOf(date).utcOffset)),
+  );
+  expect(offsets).toEqual([
+    [-300, -240],
+    [330, 330],
+  ]);
+});
+
 test("a day without a time is the same day for readers in nearly all zones, and always for its writer", () => {
   const zones = ["Pacific/Honolulu", "America/New_York", "Europe/London", "Asia/Tokyo", "Pacific/Auckland"];
   const [WESTMOST, EASTMOST] = ["Pacific/Niue", "Pacific/Kiritimati"];
-  const inZone = <Result>(zone: string, act: () => Result) => {
-    vi.stubEnv("TZ", zone);
-    try {
-      return act();
-    } finally {
-      vi.unstubAllEnvs();
-    }
-  };
   // In January it is summer in New Zealand, and its clocks are an hour further.
   for (const month of [0, 6])
     for (const writer of [...zones, WESTMOST, EASTMOST])
       for (const hour of [0, 23]) {
-        const stored = inZone(writer, () => momentOfDay(new Date(2027, month, 15, hour, 59).getTime()));
+        const stored = inZone(writer, () => dayOf(new Date(2027, month, 15, hour, 59).getTime()).date);
         for (const reader of zones.includes(writer) ? zones : [writer])
           expect([writer, reader, inZone(reader, () => new Date(stored).getDate())]).toEqual([writer, reader, 15]);
       }

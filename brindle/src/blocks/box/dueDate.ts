@@ -16,6 +16,13 @@ export type DueDate = {
   reminder: string;
 };
 
+/** What is stored of a day without a time. */
+interface Day {
+  date: number;
+  /** Where the day was chosen, then, in minutes. Whoever reminds of it needs to know when the day begins there. */
+  utcOffset: number;
+}
+
 type Reminders = [first: [value: string, label: string], ...others: [value: string, label: string][]];
 
 export function getReminders(withTime: boolean): Reminders {
@@ -51,8 +58,12 @@ export function createDueDate(now = Date.now()): DueDate {
   return { date: date.getTime(), time: true, reminder: getFirstReminder(true) };
 }
 
+export function dayOf(dateMs: number): Day {
+  return { date: momentOfDay(dateMs), utcOffset: -new Date(dateMs).getTimezoneOffset() };
+}
+
 /** Stored for a day without a time, so that readers in other zones see that day as well. */
-export function momentOfDay(dateMs: number): number {
+function momentOfDay(dateMs: number): number {
   const date = new Date(dateMs);
   const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()];
   const [start, end] = [new Date(year, month, day), new Date(year, month, day + 1)];
