@@ -46,16 +46,19 @@ export class Messages {
     private readonly kbs: KnowledgeBases,
   ) {}
 
-  send(sender: User, receiver: User, title: string, { type, body, note }: Content, subject = {}): void {
+  /** @param sender Undefined for a message that comes from nobody. */
+  send(sender: User | undefined, receiver: User, title: string, content: Content, subject = {}): void {
+    const { type, body, note } = content;
     const record = {
       ...subject,
       title: toLine(title, MAX_TEXT_LENGTH),
       message_type: type,
       message_body: toLine(body, MAX_TEXT_LENGTH),
       dt_created: Date.now(),
-      sender_guid: sender.userGuid,
-      sender_id: sender.userId,
-      sender_alias: sender.displayName,
+      // Clients refuse a message without these fields.
+      sender_guid: sender?.userGuid ?? "",
+      sender_id: sender?.userId ?? "",
+      sender_alias: sender?.displayName ?? "",
       receiver_guid: receiver.userGuid,
       receiver_id: receiver.userId,
       receiver_alias: receiver.displayName,
@@ -68,7 +71,8 @@ export class Messages {
     });
   }
 
-  sendAbout({ kbGuid, docGuid, fields }: Note, sender: User, receiver: User, content: Content): void {
+  sendAbout(note: Note, sender: User | undefined, receiver: User, content: Content): void {
+    const { kbGuid, docGuid, fields } = note;
     const subject = { biz_guid: this.kbs.get(kbGuid)?.bizGuid ?? undefined, kb_guid: kbGuid, document_guid: docGuid };
     this.send(sender, receiver, content.title ?? nameOf(fields), content, subject);
   }

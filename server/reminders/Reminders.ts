@@ -118,7 +118,7 @@ export class Reminders {
     // Lists show a message's title only.
     const name = nameOf(note.fields);
     const content = { type: MESSAGE_TYPE.reminder, title: reminder.line || name, body: name };
-    // Others may have written in the line since, so it comes in nobody else's name.
-    for (const receiver of receivers) callTo(this.services, note, receiver, receiver, content);
+    // Others may have written in the line since, so it comes in nobody's name.
+    for (const receiver of receivers) callTo(this.services, note, undefined, receiver, content);
   }
 }

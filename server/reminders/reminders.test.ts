@@ -152,12 +152,12 @@ test.each([
   expect(await note.remindedAt(5)).toEqual(reminded.map((name) => `${name}: Call the dentist`));
 });
 
-test("a reminder comes in nobody else's name, since anybody may have written in its line", async () => {
+test("a reminder comes in nobody's name, since anybody may have written in its line", async () => {
   const note = await GroupNote.create([]);
   await note.write([task([date(5), mention(note.users.bob.userGuid)])], "ann");
   await note.remindedAt(5);
-  const { bob } = note.users;
-  expect(note.services.messages.after(bob, 0, 100)).toMatchObject([{ sender_guid: bob.userGuid }]);
+  const nobody = { sender_guid: "", sender_id: "", sender_alias: "" };
+  expect(note.services.messages.after(note.users.bob, 0, 100)).toMatchObject([nobody]);
 });
 
 const ONCE = ["bob: Call the dentist"];

@@ -15,7 +15,7 @@ const LINK_MENTION_CODE = 2100;
 export function callTo(
   { kbs, messages }: Pick<Services, "kbs" | "messages">,
   note: Note,
-  sender: User,
+  sender: User | undefined,
   receiver: User,
   content: Content,
 ): void {
