@@ -205,15 +205,20 @@ export class DocStorage extends ShareDB.DB {
       .flatMap((stored) => (stored.includes(text) ? (JSON.parse(stored) as StoredOp | StoredOp[]) : []));
   }
 
-  /** Who has written `text` first. */
-  async authorOf(note: NoteKey, text: string): Promise<Author | undefined> {
-    for (let v = 0; v < this.latest(note); v += STEPS_PER_TURN) {
-      const steps = this.findOps(note, v, v + STEPS_PER_TURN, text);
-      const first = steps.find((step) => JSON.stringify(step).includes(text));
-      if (first) return first.m?.createdBy;
+  /** The guids of who has put the inline boxes of that type into the document, by the boxes' ids. */
+  async boxAuthors(note: NoteKey, type: string, boxIds: string[]): Promise<Map<string, string>> {
+    const authors = new Map<string, string>();
+    for (let v = 0; v < this.latest(note) && authors.size < boxIds.length; v += STEPS_PER_TURN) {
+      for (const step of this.findOps(note, v, v + STEPS_PER_TURN, JSON.stringify(type))) {
+        const written = JSON.stringify(step);
+        for (const boxId of boxIds) {
+          if (!authors.has(boxId) && written.includes(JSON.stringify(boxId)))
+            authors.set(boxId, step.m?.createdBy?.userId ?? "");
+        }
+      }
       await nextTurn();
     }
-    return undefined;
+    return authors;
   }
 
   /** In ms since 1970. */

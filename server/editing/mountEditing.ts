@@ -31,8 +31,7 @@ export function provideDocuments(services: Services): { service: EditingService;
     has: (kbGuid, docGuid) => service.storage.has({ kbGuid, docGuid }),
     read: (kbGuid, docGuid) => service.storage.read({ kbGuid, docGuid }).data,
     lastChange: (kbGuid, docGuid) => service.storage.lastChange({ kbGuid, docGuid }),
-    boxAuthor: async (kbGuid, docGuid, boxId) =>
-      (await service.storage.authorOf({ kbGuid, docGuid }, JSON.stringify(boxId)))?.userId,
+    boxAuthors: (kbGuid, docGuid, type, boxIds) => service.storage.boxAuthors({ kbGuid, docGuid }, type, boxIds),
     async create(kbGuid, docGuid, data, userId, sourceGuid) {
       if (sourceGuid) resources.copy({ kbGuid, docGuid: sourceGuid }, { kbGuid, docGuid });
       service.replace({ kbGuid, docGuid }, data, { userId, displayName: users.get(userId)?.displayName ?? "" });

@@ -5,8 +5,8 @@ interface DocumentStore {
   read(kbGuid: string, docGuid: string): unknown;
   /** When somebody has last written in it, in ms since 1970. */
   lastChange(kbGuid: string, docGuid: string): number;
-  /** The guid of who has put the inline box into the document. */
-  boxAuthor(kbGuid: string, docGuid: string, boxId: string): Promise<string | undefined>;
+  /** The guids of who has put the inline boxes of that type into the document, by the boxes' ids. */
+  boxAuthors(kbGuid: string, docGuid: string, type: string, boxIds: string[]): Promise<Map<string, string>>;
   /** @param sourceGuid The note of the same knowledge base whose files the new document gets too. */
   create(kbGuid: string, docGuid: string, data: unknown, userGuid: string, sourceGuid?: string): Promise<void>;
   /** Called inside the transaction that deletes the note for good. */
@@ -36,8 +36,8 @@ export class Documents implements DocumentStore {
     return this.store.lastChange(kbGuid, docGuid);
   }
 
-  boxAuthor(kbGuid: string, docGuid: string, boxId: string): Promise<string | undefined> {
-    return this.store.boxAuthor(kbGuid, docGuid, boxId);
+  boxAuthors(kbGuid: string, docGuid: string, type: string, boxIds: string[]): Promise<Map<string, string>> {
+    return this.store.boxAuthors(kbGuid, docGuid, type, boxIds);
   }
 
   create(kbGuid: string, docGuid: string, data: unknown, userGuid: string, sourceGuid?: string): Promise<void> {

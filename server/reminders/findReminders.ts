@@ -1,4 +1,5 @@
-import { blockBoxes, blockLine, documentBlocks } from "../search/documentLines.ts";
+import { uniqBy } from "es-toolkit";
+import { blockBoxes, documentBlocks } from "../search/documentLines.ts";
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
@@ -31,27 +32,28 @@ export interface Reminder {
   boxId: string;
   /** When it is to come, in ms since 1970. */
   moment: number;
-  line: string;
+  /** The one with the due date. */
+  block: Record<string, unknown>;
   /** The guids or sign-in ids of the people whom the line mentions. */
   mentioned: string[];
 }
 
-/** The reminders of a co-edited note's document. A task that is done needs none. */
+/** The reminders of a co-edited note's document. A task that is done needs none, and a line one at a time. */
 export function findReminders(document: unknown): Reminder[] {
   const blocks = documentBlocks(document).filter(({ checkbox }) => checkbox !== "checked");
   const reminders = blocks.flatMap((block) => {
     const boxes = blockBoxes(block);
     if (boxes.length === 0) return [];
-    const line = blockLine(block).trim();
     const mentioned = boxes.flatMap(({ type, mentionId }) =>
       type === "mention" && typeof mentionId === "string" ? mentionId : [],
     );
-    return boxes.flatMap((box) => {
+    const found = boxes.flatMap((box) => {
       const { type, id: boxId } = box;
       const moment = type === "calendar" ? momentOf(box) : NaN;
       if (!(moment > 0) || typeof boxId !== "string" || !BOX_ID.test(boxId)) return [];
-      return { boxId, moment, line, mentioned };
+      return { boxId, moment, block, mentioned };
     });
+    return uniqBy(found, ({ moment }) => moment);
   });
   return reminders.sort((a, b) => b.moment - a.moment).slice(0, MAX_REMINDERS);
 }

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -57,10 +58,19 @@ class GroupNote {
     return note;
   }
 
-  async write(tasks: object[], writer: "ann" | "bob" = "ann"): Promise<void> {
+  async write(tasks: object[], writer: "ann" | "bob" = "ann", cells: object = {}): Promise<void> {
     const { documents, texts } = this.services;
-    await documents.create(this.kbGuid, "note", documentOf(...tasks), this.users[writer].userGuid);
+    const document = { ...documentOf(...tasks), ...cells };
+    await documents.create(this.kbGuid, "note", document, this.users[writer].userGuid);
     await texts.readStale();
+  }
+
+  /** One more note. */
+  async add(document: unknown, writer: User, kbGuid = this.kbGuid): Promise<void> {
+    const { documents, notes } = this.services;
+    const docGuid = randomUUID();
+    await documents.create(kbGuid, docGuid, document, writer.userGuid);
+    notes.createCoEdited(writer, kbGuid, { docGuid, title: "Plan (copy)" });
   }
 
   setTrashed(trashed: boolean): void {
@@ -160,6 +170,42 @@ test("a reminder comes in nobody's name, since anybody may have written in its l
   expect(note.services.messages.after(note.users.bob, 0, 100)).toMatchObject([nobody]);
 });
 
+test("a date alone in a table's cell reminds of its row", async () => {
+  const cells = ["What", "When", "Where", "Dentist", "", "Main Street"].map((words, i) => {
+    const text = [{ insert: words }, ...(words ? [] : [date(5)])];
+    return [`c${i}`, [{ id: `t${i}`, type: "text", text }]] as const;
+  });
+  const note = await GroupNote.create([]);
+  const table = { id: "_table", type: "table", rows: 2, cols: 3, children: cells.map(([id]) => id) };
+  await note.write([table], "bob", Object.fromEntries(cells));
+  expect(await note.remindedAt(5)).toEqual(["bob: Dentist, Main Street"]);
+});
+
+describe("of a note and its copy,", () => {
+  test.each([
+    { name: "one reminds", change: (words: string) => words, reminded: ["bob: Call the dentist"] },
+    {
+      name: "both do when the copy's line was changed",
+      change: (words: string) => words.replace("dentist", "bank"),
+      reminded: ["bob: Call the dentist", "bob: Call the bank"],
+    },
+  ])("$name", async ({ change, reminded }) => {
+    const note = await GroupNote.create([task([date(5)])]);
+    const text = JSON.stringify(note.services.documents.read(note.kbGuid, "note"));
+    await note.add(JSON.parse(change(text)), note.users.bob);
+    expect(await note.remindedAt(5)).toEqual(reminded);
+  });
+});
+
+test("nobody is flooded by others, whose dates hold back none of one's own", async () => {
+  const note = await GroupNote.create([]);
+  const { bob } = note.users;
+  const datesOf = (writer: string) => Array.from({ length: 30 }, (_, i) => date(4 + i / 60, { id: `_${writer}${i}` }));
+  await note.write([task([...datesOf("ann"), mention(bob.userGuid)])], "ann");
+  await note.add(documentOf(task(datesOf("bob"))), bob, bob.kbGuid);
+  expect(await note.remindedAt(5)).toHaveLength(20 + 30);
+});
+
 const ONCE = ["bob: Call the dentist"];
 type Change = (note: GroupNote) => unknown;
 
@@ -176,6 +222,16 @@ test.each<{ name: string; change: Change; at5: string[]; at9: string[] }>([
     at9: ONCE,
   },
   { name: "still there", change: () => {}, at5: ONCE, at9: ONCE },
+  {
+    name: "in a note whose writer typed on meanwhile",
+    change: async (note) => {
+      await note.write([]);
+      vi.setSystemTime(NOW + 5 * HOUR_MS + 5000);
+      await note.write([task([date(5)])]);
+    },
+    at5: ONCE,
+    at9: ONCE,
+  },
 ])("a date that is $name by then", async ({ change, at5, at9 }) => {
   const note = await GroupNote.create([task([date(5)])]);
   await change(note);
@@ -188,8 +244,9 @@ test.each<{ name: string; change: Change; at5: string[]; at9: string[] }>([
 });
 
 test("one that can't be sent holds up no other", async () => {
-  const note = await GroupNote.create([task([date(4)]), task([date(5, { id: "_later" })])]);
-  vi.spyOn(note.services.documents, "boxAuthor").mockRejectedValueOnce(new Error("damaged"));
+  const note = await GroupNote.create([task([date(4)])]);
+  await note.add(documentOf(task([date(5, { id: "_later" })])), note.users.bob);
+  vi.spyOn(note.services.documents, "boxAuthors").mockRejectedValueOnce(new Error("damaged"));
   expect(await note.remindedAt(5)).toEqual(ONCE);
 });
 
@@ -208,7 +265,7 @@ test("after an update, the dates that were there before remind from then on", as
   const note = await GroupNote.create([]);
   vi.setSystemTime(NOW - 48 * HOUR_MS);
   await note.write([task([date(-5)]), task([date(5, { id: "_later" })])], "bob");
-  note.services.db.run("DROP TABLE reminders");
+  for (const table of ["reminders", "remindedPeople"]) note.services.db.run(`DROP TABLE ${table}`);
   note.services.db.migrate("again", [REMINDERS]);
   expect(await note.remindedAt(1)).toEqual([]);
   expect(await note.remindedAt(5)).toEqual(ONCE);

@@ -1,3 +1,6 @@
+import { range, uniq } from "es-toolkit";
+import { CellGrid } from "../../commons/index.ts";
+
 type Fields = Record<string, unknown>;
 
 /** The text of a co-edited note's document, a line per block. */
@@ -30,6 +33,20 @@ export function documentBlocks(document: unknown): Fields[] {
 
 export function blockLine({ text }: Fields): string {
   return listOf(text).map(runText).join("");
+}
+
+/** The words in the row of the table cell that holds the block; none outside of tables. */
+export function rowLine(document: unknown, block: Fields): string {
+  const containers = fieldsOf(document);
+  const cellId = Object.keys(containers).find((id) => listOf(containers[id]).includes(block));
+  const isInside = ({ type, children }: Fields) => type === "table" && listOf(children).includes(cellId);
+  const table = cellId && documentBlocks(document).find(isInside);
+  if (!table) return "";
+  const grid = CellGrid.readOf(table);
+  const rows = range(grid.rowCount).map((row) => range(grid.colCount).map((col) => grid.getCell({ col, row }).cellId));
+  const row = rows.find((ids) => ids.includes(cellId)) ?? [];
+  const lines = uniq(row).flatMap((id) => listOf(containers[id]).map((other) => blockLine(fieldsOf(other)).trim()));
+  return lines.filter(Boolean).join(", ");
 }
 
 /** The records of the block's inline boxes. */

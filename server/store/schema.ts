@@ -363,7 +363,16 @@ CREATE TABLE reminders (
   isSent INTEGER NOT NULL DEFAULT 0,
   PRIMARY KEY (noteId, boxId, moment)
 ) WITHOUT ROWID;
-CREATE INDEX waitingReminders ON reminders (moment) WHERE NOT isSent;
+CREATE INDEX waitingReminders ON reminders (moment DESC) WHERE NOT isSent;
+CREATE TABLE remindedPeople (
+  userGuid TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+  moment INTEGER NOT NULL,
+  boxId TEXT NOT NULL,
+  line TEXT NOT NULL,
+  noteId INTEGER NOT NULL,
+  setterGuid TEXT NOT NULL,
+  PRIMARY KEY (userGuid, moment, boxId, line)
+) WITHOUT ROWID;
 INSERT INTO reminders (noteId, boxId, moment)
   SELECT id, '', unixepoch() * 1000 FROM notes WHERE fields ->> 'type' LIKE 'collaboration%';`;
 
