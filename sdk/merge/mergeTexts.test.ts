@@ -56,6 +56,13 @@ test.each([
   ["a text whose origin nobody knows", undefined, "a\nb\nc\nd", "a\nc\nd\ne", "a\nb\nc\nd\ne"],
   ["lines whose origin nobody knows", undefined, "buy red apples\nx", "buy apples now\nx", "buy red apples now\nx"],
   [
+    "lines that are merely alike, whose origin nobody knows",
+    undefined,
+    "Log\nMonday: sleep 7 h, mood good",
+    "Log\nTuesday: sleep 6 h, mood tired",
+    "Log\nMonday: sleep 7 h, mood good\nTuesday: sleep 6 h, mood tired",
+  ],
+  [
     "a line that the other has deleted",
     "one\ntwo words\nthree",
     "one\nthree",

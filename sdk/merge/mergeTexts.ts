@@ -1,4 +1,4 @@
-import { range, sum } from "es-toolkit";
+import { range, sumBy } from "es-toolkit";
 import { alignMoves, findChangedLines, findRewrittenLines, type Lines } from "./alignMoves.ts";
 import { withoutTick } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
@@ -94,15 +94,25 @@ function findTextEnd(text: string): number {
   return end;
 }
 
+/** Whether two lines, by the places of their common words, have words of their own at one place. */
+function areAtOdds(places: [word: number, other: number][]): boolean {
+  return places.some(([word, other], index) => {
+    const [last, lastOther] = places[index - 1] ?? [word, other];
+    return word > last + 1 && other > lastOther + 1;
+  });
+}
+
 /** The lines of both, and the common words of those that are most of a line on either side. */
 function findCommonText(theirs: string, mine: string): string {
   const [theirLines, myLines] = [theirs.split(LINE_STARTS), mine.split(LINE_STARTS)];
   const linePlaces = matchLines(theirLines, myLines);
   const known = new Set(linePlaces);
   const changed = theirLines.map((line, index) => (linePlaces[index] === -1 ? readWords(withoutTick(line)) : []));
+  let length = 0;
   const written = myLines.flatMap((text, place) => {
     const words = known.has(place) ? [] : readWords(text).slice(0, -1);
-    return words.map((word) => ({ text: word.text, line: { place, length: words.length } }));
+    const line = { start: length, end: (length += words.length) };
+    return words.map((word) => ({ text: word.text, line }));
   });
   const matches = matchItems(
     changed.flatMap((words) => words.slice(0, -1).map(({ text }) => text)),
@@ -119,10 +129,15 @@ function findCommonText(theirs: string, mine: string): string {
     const runs = found.filter((myLine, word) => myLine && places[word] !== (places[word - 1] ?? NaN) + 1).length;
     start += words.length;
     const kept = words.filter((_, word) => found[word]);
-    const myLength = sum([...new Map(found.map((myLine) => [myLine?.place, myLine?.length ?? 0])).values()]);
+    const foundLines = [...new Set(found)].filter((myLine) => myLine !== undefined);
+    const myLength = sumBy(foundLines, (myLine) => myLine.end - myLine.start);
     if (kept.length * 2 <= Math.min(words.length, myLength) || !first) return "";
     // A long text has most words of a short one, too, and in Chinese most signs: but not side by side.
     if (kept.length * 2 <= Math.max(words.length, myLength) && runs * 2 > kept.length) return "";
+    // Two that are merely alike would be mixed.
+    const pairs = [...places.entries()].filter(([, place]) => place >= 0);
+    const [myStart = 0, myEnd = 0] = [foundLines[0]?.start, foundLines.at(-1)?.end];
+    if (areAtOdds([[-1, myStart - 1], ...pairs, [words.length, myEnd]])) return "";
     return writeWords([...kept.map((word, at) => (at ? word : { ...word, gap: first.gap, mark: first.mark })), end]);
   });
   // Its first line may come after others there.
