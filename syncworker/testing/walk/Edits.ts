@@ -1,7 +1,8 @@
 import { without, xor } from "es-toolkit";
 import { expect, vi } from "vitest";
+import { getMarkdownFromHtml, isLiteNote, markdownToHtml } from "../../../base/index.ts";
 import type { AttachmentEntity, DocEntity, FolderEntity, KbServices, TagEntity } from "../../../sdk/index.ts";
-import { openBytes } from "../../../sdk/testing/notes.ts";
+import { bytesOf, openBytes } from "../../../sdk/testing/notes.ts";
 import { UNSENDABLE } from "./FaultyLine.ts";
 import type { Judge, Unit, Value } from "./Judge.ts";
 import type { Random } from "./Random.ts";
@@ -16,8 +17,8 @@ function byName<Item>(items: Item[], nameOf: (item: Item) => string): Item[] {
 }
 
 /**
- * What a user does in one knowledge base through the pages' API, each step told to the judge. Every new text is unique:
- * a page names its one picture, whose bytes are that name, and an attachment holds its own name.
+ * What a user does in one knowledge base through the pages' API, each step told to the judge. Every new text is unique.
+ * A page begins with a picture, whose bytes are its name, and an attachment holds its own name.
  */
 export class Edits {
   /** Always takes the newest note, tag or attachment, so that several edits meet in one object. */
@@ -37,21 +38,32 @@ export class Edits {
 
   async createNote(): Promise<void> {
     const name = this.newName("picture");
-    const { html, bytes } = pageWith(name);
+    const type = this.random.pick(["", "lite/markdown"]) ?? "";
+    const html = writePage(type, [pictureLine(name)]);
     const category = (await this.pickFolder())?.location ?? "/My Notes/";
-    const fields = { kbGuid: this.kbGuid, title: this.newName("note"), category, type: "", tags: "" };
-    const note = await this.kb.docApi.createDoc({ ...fields, html, resources: [{ name, buffer: bytes }] });
+    const fields = { kbGuid: this.kbGuid, title: this.newName("note"), category, type, tags: "" };
+    const note = await this.kb.docApi.createDoc({ ...fields, html, resources: [{ name, buffer: bytesOf(name) }] });
     this.recordChanged(note, RECORD_FIELDS);
     this.noteSaved(note, html);
   }
 
+  /** Adds a line to the text, which nobody changes any more, or begins the page with another picture. */
   async saveBody(): Promise<void> {
     const note = await this.readNote();
     if (!note) return;
-    const name = this.newName("picture");
-    const { html, bytes } = pageWith(name);
-    await this.kb.docApi.saveResource(note.docGuid, name, new Blob([bytes]));
-    this.noteSaved(await this.kb.docApi.saveHtml(note.docGuid, html, "", [name], { password: CERT_PASSWORD }), html);
+    const { docApi } = this.kb;
+    let lines = readLines(note.type, await docApi.getHtml(note.docGuid));
+    const texts = lines.filter(isText);
+    if (this.random.oneIn(3)) {
+      const name = this.newName("picture");
+      await docApi.saveResource(note.docGuid, name, new Blob([bytesOf(name)]));
+      lines = [pictureLine(name), ...texts];
+    } else {
+      lines.splice(lines.length - this.random.below(texts.length + 1), 0, this.newText());
+    }
+    const html = writePage(note.type, lines);
+    const options = { password: CERT_PASSWORD };
+    this.noteSaved(await docApi.saveHtml(note.docGuid, html, "", findPictures(html), options), html);
   }
 
   /** The disk is full, which must leave the note as it was. */
@@ -112,15 +124,18 @@ export class Edits {
     this.judge.recordOnServer(unit.note(this.kbGuid, note.docGuid), "yes");
   }
 
-  /** Opens a note, or the given one, and holds its page and picture against the judge's list. */
+  /** Opens a note, or the given one, and holds its lines and pictures against the judge's list. */
   async readNote(given?: DocEntity): Promise<DocEntity | undefined> {
     const note = given ?? (await this.pickNote());
     if (!note) return undefined;
     const html = await this.open(note);
     // A page that two devices have changed holds the pictures of both.
-    const names = [...html.matchAll(/(?<=index_files\/)\w+/g)].map(([name]) => name);
+    const names = findPictures(html);
     const body = unit.body(this.kbGuid, note.docGuid);
     for (const name of names) this.judge.check(body, this.device.name, name, (made) => made?.includes(name) ?? false);
+    const shown = this.linesIn(note, html);
+    for (const line of [...shown, ...this.linesOf(note)])
+      this.judge.check(line, this.device.name, shown.some(({ name }) => name === line.name) ? "yes" : null);
     const pictures = await this.kb.docApi.getAllResources(note.docGuid);
     expect(names.length).toBeGreaterThan(0);
     // One that the other device has taken out is listed until the next save.
@@ -269,18 +284,39 @@ export class Edits {
 
   private noteSaved(note: DocEntity, html: string): void {
     this.record(unit.body(this.kbGuid, note.docGuid), html);
+    for (const line of this.linesIn(note, html)) this.record(line, "yes");
     this.record(unit.note(this.kbGuid, note.docGuid), "yes");
   }
 
-  private noteDeleted({ docGuid }: DocEntity): void {
+  private linesIn({ docGuid, type }: DocEntity, html: string): Unit[] {
+    const texts = readLines(type, html).filter(isText);
+    return texts.map((text) => unit.line(this.kbGuid, docGuid, text));
+  }
+
+  /** All that anybody has ever written in it. */
+  private linesOf({ docGuid }: DocEntity): Unit[] {
+    return this.judge.unitsOf(this.kbGuid).filter(({ name }) => name.startsWith(`line ${docGuid}`));
+  }
+
+  private noteDeleted(note: DocEntity): void {
+    const { docGuid } = note;
     this.record(unit.note(this.kbGuid, docGuid), null);
     const isField = ({ name }: Unit) => RECORD_FIELDS.some((field) => name === `${field} ${docGuid}`);
     for (const each of this.judge.unitsOf(this.kbGuid))
       if (isField(each) || each.name.startsWith(`tagOfNote ${docGuid}`)) this.judge.doubt(each);
     this.judge.mayVanish(unit.top(this.kbGuid, docGuid));
     this.judge.withdraw(unit.body(this.kbGuid, docGuid), this.device.name);
+    // The note may come back with the text of a device that didn't know them yet.
+    for (const line of this.linesOf(note)) this.record(line, null, true);
     for (const attGuid of this.attachmentsOf(docGuid)) this.judge.mayVanish(unit.attachment(this.kbGuid, attGuid));
     this.attachmentsOf(docGuid).add(NOTE_WAS_DELETED);
+  }
+
+  /** Much like the others, as in a diary. */
+  private newText(): string {
+    const day = this.random.pick(["Monday", "Tuesday", "Friday"]);
+    const mood = this.random.pick(["good", "fine", "tired"]);
+    return `${day}: weight 72.${this.judge.now()} kg, sleep ${5 + this.random.below(4)} h, mood ${mood}`;
   }
 
   private newName(kind: string): string {
@@ -323,9 +359,16 @@ export class Edits {
 /** Among a note's attachments, marks that some device has deleted the note. */
 const NOTE_WAS_DELETED = "deleted";
 
-export function pageWith(picture: string): { html: string; bytes: Uint8Array<ArrayBuffer> } {
-  return {
-    html: `<html><body><img src="index_files/${picture}"></body></html>`,
-    bytes: new TextEncoder().encode(picture),
-  };
+export const pictureLine = (name: string) => `<img src="index_files/${name}">`;
+const findPictures = (html: string) => [...html.matchAll(/(?<=index_files\/)\w+/g)].map(([name]) => name);
+const isText = (line: string) => !line.startsWith("<img");
+
+export function writePage(type: string, lines: string[]): string {
+  if (isLiteNote(type)) return markdownToHtml(lines.join("\n"));
+  return `<html><body>${lines.map((line) => `<p>${line}</p>`).join("")}</body></html>`;
+}
+
+function readLines(type: string, html: string): string[] {
+  const text = isLiteNote(type) ? getMarkdownFromHtml(html) : html.replace(/<(?!img).*?>/g, "\n");
+  return text.split("\n").filter(Boolean);
 }

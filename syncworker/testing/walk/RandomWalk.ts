@@ -1,9 +1,10 @@
 import { expect } from "vitest";
 import { BizUserRole, GroupUserRole, OrvSdkError } from "../../../sdk/index.ts";
 import { deviceStorage } from "../../../sdk/testing/deviceStorage.ts";
+import { bytesOf } from "../../../sdk/testing/notes.ts";
 import { signUp } from "../../../sdk/testing/TestDevice.ts";
 import { TestMachine } from "../../../sdk/testing/TestMachine.ts";
-import { CERT_PASSWORD, Edits, pageWith } from "./Edits.ts";
+import { CERT_PASSWORD, Edits, pictureLine, writePage } from "./Edits.ts";
 import { type Fault, UNSENDABLE } from "./FaultyLine.ts";
 import { Judge } from "./Judge.ts";
 import { Random } from "./Random.ts";
@@ -128,7 +129,8 @@ export class RandomWalk {
     this.devices = [desk, laptop, new WalkDevice("colleague", bob, bob.login, [team], this.judge)];
     for (const device of this.devices) expect(await device.sync()).toBe(true);
 
-    const { html, bytes } = pageWith(UNSENDABLE);
+    const html = writePage("", [pictureLine(UNSENDABLE)]);
+    const bytes = bytesOf(UNSENDABLE);
     const fields = {
       kbGuid: team,
       title: UNSENDABLE,

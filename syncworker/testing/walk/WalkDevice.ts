@@ -101,7 +101,7 @@ export class WalkDevice {
       for (const each of this.judge.unitsOf(kbGuid)) {
         const [kind = "", guid] = each.name.split(" ");
         const goesWithNote = ["top", "tagOfNote"].includes(kind) || RECORD_FIELDS.some((field) => field === kind);
-        if (kind === "body" || (goesWithNote && !local[`note ${guid}`])) continue;
+        if (["body", "line"].includes(kind) || (goesWithNote && !local[`note ${guid}`])) continue;
         this.judge.check(each, this.name, local[each.name] || null);
       }
     }

@@ -24,6 +24,8 @@ export const unit = {
     isPart: true,
   }),
   body: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `body ${docGuid}`, isMerged: true }),
+  /** A line of a note's text. Has the value "yes" while it stands there whole. */
+  line: (kbGuid: string, docGuid: string, text: string): Unit => ({ scope: kbGuid, name: `line ${docGuid} ${text}` }),
   top: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `top ${docGuid}` }),
   tag: (kbGuid: string, tagGuid: string): Unit => ({ scope: kbGuid, name: `tag ${tagGuid}` }),
   attachment: (kbGuid: string, attGuid: string): Unit => ({
