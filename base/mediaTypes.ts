@@ -16,10 +16,10 @@ export function extensionOf(mediaType: string): string {
   return mime.getExtension(mediaType) ?? "";
 }
 
-/** Photos of phones and cameras, scans, and pictures that are still worked on. */
-const UNDRAWN_TYPE = /^image\/(?:hei[cf]|tiff|vnd\.adobe|x-(?:adobe|canon|nikon|sony))/;
+/** The ends of names and media types of phones' and cameras' photos, of scans, and of pictures that are still worked on. */
+const UNDRAWN_KIND = /[./-](?:hei[cf]s?|hif|tiff?|arw|cr[23]|dng|nef|nrw|orf|pef|raf|rw2|srw|psd)$/i;
 
 /** Whether a file is a picture that common browsers don't draw. Some systems don't know its type. */
 export function isUndrawnPicture(name: string, type = ""): boolean {
-  return UNDRAWN_TYPE.test(type) || UNDRAWN_TYPE.test(mediaTypeOf(name));
+  return UNDRAWN_KIND.test(name) || UNDRAWN_KIND.test(type);
 }

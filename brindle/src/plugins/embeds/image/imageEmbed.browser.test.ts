@@ -60,8 +60,11 @@ test("a photo that no browser shows comes as a file, and one that is stored as a
   const file = expect.objectContaining({ src: "missing.heic", fileName: "missing.heic" });
   expect(onOpenOffice).toHaveBeenCalledExactlyOnceWith(note.editor, note.block(0), file, expect.anything());
 
-  note.editor.insertMediaFile(null, new File(["photo"], "IMG_1.HEIC"), 1, "image");
-  expect(note.stored(1)).toMatchObject({ embedType: "office", embedData: { fileName: "IMG_1.HEIC" } });
+  const photos = { "IMG_1.HEIC": "", "DSC_1.NEF": "", "DSCF1.RAF": "image/x-fuji-raf", scan: "image/tiff" };
+  for (const [fileName, type] of Object.entries(photos)) {
+    note.editor.insertMediaFile(null, new File(["photo"], fileName, { type }), 1, "image");
+    expect(note.stored(1)).toMatchObject({ embedType: "office", embedData: { fileName } });
+  }
 });
 
 test("an outside picture is fetched for whoever brings it, and for nobody who finds, moves or restores it", async () => {
