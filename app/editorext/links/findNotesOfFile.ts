@@ -17,12 +17,18 @@ function countSharedNames(folder: string, other: string): number {
 }
 
 /**
- * The notes that were imported from the file to which a link leads, whatever their titles are now. Whoever imports chooses
- * the folders, so of several notes of that name it gives those whose folders are the most like the file's.
+ * The notes that were imported from the file to which a link leads. Whoever imports chooses the folders, so of several notes
+ * of that name it gives those whose folders are the most like the file's.
  * @param address As it stands in the text, such as "../api/README.md#usage".
  * @param docGuid The note with the link.
+ * @param alsoRenamed Whatever their titles are now.
  */
-export async function findNotesOfFile({ docApi }: KbServices, address: string, docGuid: string): Promise<DocEntity[]> {
+export async function findNotesOfFile(
+  { docApi }: KbServices,
+  address: string,
+  docGuid: string,
+  alsoRenamed = true,
+): Promise<DocEntity[]> {
   // One that lies in the trash has no folder.
   const { category = "/" } = (await docApi.getDoc(docGuid, "local").catch(() => undefined)) ?? {};
   const { pathname } = new URL(address, new URL(encodePath(category), window.location.origin));
@@ -31,8 +37,8 @@ export async function findNotesOfFile({ docApi }: KbServices, address: string, d
   if (!title) return [];
   const names = [`${title}.md`, title];
   const named = (await Promise.all(names.map((name) => docApi.getDocByTitle(name)))).flat();
-  const renamed = (await Promise.all(names.map((name) => docApi.getDocByFirstTitle(name)))).flat();
-  const notes = [...named, ...renamed];
+  const renamed = alsoRenamed ? await Promise.all(names.map((name) => docApi.getDocByFirstTitle(name))) : [];
+  const notes = [...named, ...renamed.flat()];
   const shared = notes.map((note) => countSharedNames(note.category, place));
   const most = Math.max(...shared);
   const alike = notes.filter((_note, index) => shared[index] === most);

@@ -58,6 +58,22 @@ test("a link as other programs write it leads to its note, and a name with a str
   expect(tabs.openTab.mock.calls).toMatchObject([[{ keyword: { name: "CI/CD" } }, {}]]);
 });
 
+test("a link from an imported file leads to its note under any title, and a new keyword to none that was once called so", async () => {
+  const { device, store, tabs } = await setUp();
+  const { docGuid } = await addNote(device, { title: "Ideas.md", type: "lite/markdown" });
+  await device.kb.docApi.updateDocInfo(docGuid, { title: "Projects.md" });
+  const holder = await addNote(device);
+  const editor = { docId: () => holder.docGuid } as unknown as Editor;
+  const open = (linkId: string) => openWikiLink(store, device.kb, { name: "Ideas", linkId, blockId: "" }, editor);
+  await open("");
+  expect(tabs.openNotesInNewTab).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ docGuid })]);
+  await open(toGuid("Ideas"));
+  expect(tabs.openTab).toHaveBeenCalledExactlyOnceWith(
+    { keyword: expect.objectContaining({ name: "Ideas", linkId: toGuid("Ideas") }) },
+    expect.anything(),
+  );
+});
+
 test("a keyword keeps its id when it is clicked, and all links to it get a new one only after its note was deleted", async () => {
   const { device, store, tabs } = await setUp();
   const holder = await addNote(device);

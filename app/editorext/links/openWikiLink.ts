@@ -51,9 +51,14 @@ async function findLinkedNote(
 }
 
 /** Other programs write "folder/name#heading|shown text". */
-async function findNotesByForeignName(services: KbServices, name: string, docGuid: string): Promise<DocEntity[]> {
+async function findNotesByForeignName(
+  services: KbServices,
+  { name, linkId }: WikiLink,
+  docGuid: string,
+): Promise<DocEntity[]> {
   const path = name.replace(/(?<=[^\s|])(#\S.*)?(\|.*)?$/, "");
-  const notes = await findNotesOfFile(services, encodePath(path), docGuid);
+  // A link that was made here has an id. As a keyword it means a note to come, not one that had this name before.
+  const notes = await findNotesOfFile(services, encodePath(path), docGuid, !linkId);
   const folder = path.slice(0, path.lastIndexOf("/") + 1).toLowerCase();
   // "CI/CD" doesn't mean the note "CD", unless that lies in such a folder.
   return folder ? notes.filter(({ category }) => category.toLowerCase().endsWith(`/${folder}`)) : notes;
@@ -96,7 +101,7 @@ export async function openWikiLink(
   const note = linkId ? await findLinkedNote(store, services, linkId) : null;
   if (note) return showNote(store, note, blockId);
   let named = await findNotesByName(services, name);
-  if (named.length === 0 && editor) named = await findNotesByForeignName(services, name, editor.docId());
+  if (named.length === 0 && editor) named = await findNotesByForeignName(services, link, editor.docId());
   if (named.length > 0) return store.tabs.openNotesInNewTab(named);
 
   const keywordId = GUID.test(linkId) ? linkId : "";
