@@ -2,7 +2,7 @@ import { escape, sum } from "es-toolkit";
 import type { Unzipped } from "fflate";
 import { bytesToBase64 } from "../../../../base/index.ts";
 import { type ChartHost, drawChart } from "./charts/drawChart.ts";
-import { child, find, findAll, parsePart, readLink, readRelationships } from "./packageParts.ts";
+import { find, findAll, parsePart, readLink, readRelationships } from "./packageParts.ts";
 import { countUnpacked } from "./unpack.ts";
 
 /** In pixels, unless a sheet says otherwise. */
@@ -15,6 +15,8 @@ const PICTURE = /\.(?:png|jpe?g|gif|bmp|webp)$/i;
 export const MOST_OBJECTS = 100;
 /** Of a chart's text, in pixels. */
 const TEXT_SIZE = 13;
+/** Of a text box, in 0.01 points. */
+const USUAL_TEXT_SIZE = 1100;
 
 /** By name. The package that reads the cells passes over what lies on them. */
 export function findSheetParts(files: Unzipped): Map<string | null, string | undefined> {
@@ -97,11 +99,14 @@ export function drawOverSheet(
         return write(`<img ${place} src="data:image/png;base64,${bytesToBase64(picture)}">`);
       }
       if (find(anchor, "graphicFrame")) return write(`<div class="left-out" ${place}></div>`);
+      if (find(anchor, "cNvPr")?.getAttribute("hidden") === "1") return write("");
       const words = findAll(anchor, "p").map((line) => escape(line.textContent));
-      const looks = find(anchor, "spPr");
-      // The cells below some are to be seen.
-      const ground = looks && child(looks, "noFill") ? "" : " filled";
-      return write(words.some(Boolean) ? `<div class="words${ground}" ${place}>${words.join("<br>")}</div>` : "");
+      // The cells below some are to be seen, and those between the shapes of a group.
+      const isClear = anchor.querySelector("grpSp, spPr > noFill, spPr > solidFill alpha");
+      const ground = isClear ? "" : " filled";
+      const size = Number(find(anchor, "rPr")?.getAttribute("sz") ?? USUAL_TEXT_SIZE) / 100;
+      const text = `<div style="font-size: ${size}pt">${words.join("<br>")}</div>`;
+      return write(words.some(Boolean) ? `<div class="words${ground}" ${place}>${text}</div>` : "");
     });
   });
 }

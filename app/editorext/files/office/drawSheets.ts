@@ -37,7 +37,7 @@ const SHEET_LOOKS = `
   tr > th:first-child { z-index: ${MOST_OBJECTS}; left: 0; }
   .over { position: relative; overflow: visible; padding: 0; border: 0; }
   .over > * { position: absolute; }
-  .words { box-sizing: border-box; overflow: hidden; padding: 4px 8px; white-space: normal; }
+  .words { box-sizing: border-box; overflow: auto; padding: 0 8px; white-space: normal; }
   .filled { border: 1px solid #ccc; background: #fff; }
   .beyond { top: 100%; width: 120px; height: 200px; white-space: normal; }
   .number { text-align: right; }
@@ -170,7 +170,7 @@ class SheetWriter {
     const heights = Array.from({ length: rowCount }, (_, row) => {
       const looks = sheet["!rows"]?.[row];
       // The package takes its points for pixels.
-      return looks?.hidden ? 0 : looks?.hpt ? looks.hpt * PIXELS_IN_POINT : ROW_HEIGHT;
+      return looks?.hidden ? 0 : looks?.hpt === undefined ? ROW_HEIGHT : looks.hpt * PIXELS_IN_POINT;
     });
     const drawnWidths = [...widths];
     const rows: string[] = [];
