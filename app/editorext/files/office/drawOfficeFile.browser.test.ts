@@ -448,15 +448,21 @@ test("a bullet with a size of its own has the colour of its line", async () => {
   ]);
 });
 
-test.each([
-  `<p:bgPr><a:solidFill><a:srgbClr val="112233"/></a:solidFill></p:bgPr>`,
-  `<p:bgRef idx="1001"><a:srgbClr val="112233"/></p:bgRef>`,
-])("a shape that is filled as the ground of its slide has its colour: %s", async (ground) => {
-  const shape = `<p:sp useBgFill="1"><p:spPr>${placeBox(952_500)}<a:prstGeom prst="rect"/></p:spPr></p:sp>`;
-  const parts = unzipSync(makeHidden(shape));
-  const slide = strFromU8(parts["ppt/slides/slide1.xml"] as Uint8Array).replace("<p:cSld>", `$&<p:bg>${ground}</p:bg>`);
-  const page = await show(await draw(pack({ ...parts, "ppt/slides/slide1.xml": slide }), "pptx"));
-  expect([...page.querySelectorAll("rect")].at(-1)?.getAttribute("fill")).toBe("#112233");
+test("a layout's shape that is filled as the ground has the colour of the slide's own", async () => {
+  const shape = `<p:sp useBgFill="1"><p:spPr>${placeBox(952_500)}<a:prstGeom prst="rect"/></p:spPr>
+    <p:style><a:fillRef idx="1"><a:srgbClr val="FFFFFF"/></a:fillRef></p:style></p:sp>`;
+  const parts = unzipSync(makeTalk());
+  const insert = (name: string, place: string, content: string) => ({
+    [name]: strFromU8(parts[name] as Uint8Array).replace(place, `$&${content}`),
+  });
+  const ground = `<p:bg><p:bgPr><a:solidFill><a:srgbClr val="445566"/></a:solidFill></p:bgPr></p:bg>`;
+  const talk = pack({
+    ...parts,
+    ...insert("ppt/slideLayouts/slideLayout1.xml", "<p:spTree>", shape),
+    ...insert("ppt/slides/slide1.xml", "<p:cSld>", ground),
+  });
+  const page = await show(await draw(talk, "pptx"));
+  expect(page.querySelectorAll(`rect[fill="#445566"]`)).toHaveLength(2);
 });
 
 test("a slide's table has the looks of a style that its file only names", async () => {
@@ -531,27 +537,28 @@ test("a slide shows the picture of a chart that only newer programs know", async
   ]);
 });
 
-test.each([
-  ["gif", "image/gif", "image"],
-  ["emf", "image/x-emf", ".left-out"],
-])(
-  "a slide shows the %s picture of a table that another program has made, or a field in its place",
-  async (ending, type, shown) => {
-    const picture = `<p:pic><p:blipFill><a:blip r:embed="r1"/></p:blipFill><p:spPr>${placeBox(952_500)}</p:spPr></p:pic>`;
-    const talk = pack({
-      ...unzipSync(
-        makeHidden(
-          `<p:graphicFrame><a:graphic><a:graphicData><p:oleObj>${picture}</p:oleObj></a:graphicData></a:graphic></p:graphicFrame>`,
-        ),
-      ),
-      "[Content_Types].xml": `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="${ending}" ContentType="${type}"/></Types>`,
-      "ppt/slides/_rels/slide1.xml.rels": relate(["image", `../media/dot.${ending}`]),
-      [`ppt/media/dot.${ending}`]: base64ToBytes("R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw=="),
-    });
-    const page = await show(await draw(talk, "pptx"));
-    expect(page.querySelector(shown)?.getBoundingClientRect().width).toBeGreaterThan(0);
-  },
-);
+test("a slide shows the pictures of tables that another program has made, or a field in their place", async () => {
+  const makeObject = (picture: string, looks = "") =>
+    `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9"${looks}/></p:nvGraphicFramePr>${placeBox(952_500).replaceAll("a:xfrm", "p:xfrm")}
+      <a:graphic><a:graphicData><m:AlternateContent xmlns:m="http://schemas.openxmlformats.org/markup-compatibility/2006">
+      <m:Choice><p:oleObj/></m:Choice><m:Fallback><p:oleObj>${picture}</p:oleObj></m:Fallback></m:AlternateContent></a:graphicData></a:graphic></p:graphicFrame>`;
+  const [gif = "", emf = ""] = ["r1", "r2"].map(
+    (id) => `<p:pic><p:blipFill><a:blip r:embed="${id}"/></p:blipFill><p:spPr/></p:pic>`,
+  );
+  const objects = [makeObject(gif), makeObject(gif, ' hidden="1"'), makeObject(emf), makeObject("")];
+  const talk = pack({
+    ...unzipSync(makeHidden(objects.join(""))),
+    "[Content_Types].xml": `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types">
+      <Default Extension="gif" ContentType="image/gif"/><Default Extension="emf" ContentType="image/x-emf"/></Types>`,
+    "ppt/slides/_rels/slide1.xml.rels": relate(["image", "../media/dot.gif"], ["image", "../media/dot.emf"]),
+    "ppt/media/dot.gif": base64ToBytes("R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw=="),
+    "ppt/media/dot.emf": "?",
+  });
+  const page = await show(await draw(talk, "pptx"));
+  const widths = (name: string) =>
+    [...page.querySelectorAll(name)].map((each) => each.getBoundingClientRect().width > 0);
+  expect([widths("image"), widths(".left-out")]).toEqual([[true], [true, true]]);
+});
 
 test("a slide names a chart of more points than a preview has time for", async () => {
   const parts = unzipSync(makeTalk());

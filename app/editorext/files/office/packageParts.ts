@@ -86,9 +86,9 @@ const findBelow = (files: Unzipped, part: string | undefined, folder: string) =>
 
 export const findLayout = (files: Unzipped, slide: string) => findBelow(files, slide, "ppt/slideLayouts/");
 
-/** What a slide or a layout takes its looks from. */
+/** What a slide takes its looks from. */
 export function findTemplates(files: Unzipped, slide: string) {
   const layout = findLayout(files, slide);
-  const master = findBelow(files, layout ?? slide, "ppt/slideMasters/");
+  const master = findBelow(files, layout, "ppt/slideMasters/");
   return { layout, master, theme: findBelow(files, master, "ppt/theme/") };
 }

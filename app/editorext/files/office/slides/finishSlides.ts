@@ -16,6 +16,15 @@ function finishPicture(picture: Element): void {
   frame?.setAttribute("ry", String((isOval ? height : Math.min(width, height)) * Number(roundness)));
 }
 
+/** A colour that stands for the ground of the slide. A slide can have another one than the layout that holds the shape. */
+export const GROUND = "371905";
+
+function fillAsGround(shape: Element): void {
+  // A picture behind all shows through.
+  const ground = shape.closest("svg")?.querySelector(":scope > rect");
+  shape.setAttribute("fill", ground?.getAttribute("fill") ?? "none");
+}
+
 /** A shape that was drawn freely has a scale of its own, by which its line would be too thin to see. */
 function finishLine(path: Element): void {
   const [scaleX = 1, scaleY = 1] = (path.getAttribute("transform")?.match(/[\d.e-]+/g) ?? []).slice(-2).map(Number);
@@ -43,16 +52,16 @@ function hangEnds(line: Element): void {
   else line.textContent = line.textContent.slice(ends.length);
 }
 
+/** The colour of a field in the place of what can't be drawn. */
+export const LEFT_OUT = "371906";
 /** The package that draws slides writes this where a picture is of a kind that browsers don't know. */
 const UNDRAWN = /^\[[EW]MF\]$/;
 
-function nameLeftOut(text: Element): void {
-  const frame = text.previousElementSibling;
-  if (!frame || text.childElementCount > 0 || !UNDRAWN.test(text.textContent)) return;
-  const place = text.ownerDocument.createElementNS(frame.namespaceURI, "foreignObject");
-  for (const side of ["width", "height"]) place.setAttribute(side, frame.getAttribute(side) ?? "");
+function nameLeftOut(field: Element): void {
+  const place = field.ownerDocument.createElementNS(field.namespaceURI, "foreignObject");
+  for (const side of ["width", "height"]) place.setAttribute(side, field.getAttribute(side) ?? "");
   place.innerHTML = `<div class="left-out"></div>`;
-  text.replaceWith(place);
+  field.replaceWith(place);
 }
 
 export function finishSlides(page: DocumentFragment): void {
@@ -66,7 +75,13 @@ export function finishSlides(page: DocumentFragment): void {
   for (const letters of page.querySelectorAll("svg tspan[baseline-shift]"))
     letters.setAttribute("font-size", `${Number.parseFloat(letters.getAttribute("font-size") ?? "") * (2 / 3)}pt`);
   for (const line of page.querySelectorAll("svg tspan[dy]")) hangEnds(line);
-  for (const text of page.querySelectorAll("svg rect + text")) nameLeftOut(text);
+  for (const text of page.querySelectorAll("svg rect + text")) {
+    if (text.childElementCount > 0 || !UNDRAWN.test(text.textContent)) continue;
+    text.previousElementSibling?.setAttribute("fill", `#${LEFT_OUT}`);
+    text.remove();
+  }
+  for (const field of page.querySelectorAll(`svg rect[fill="#${LEFT_OUT}"]`)) nameLeftOut(field);
+  for (const shape of page.querySelectorAll(`svg [fill="#${GROUND}"]`)) fillAsGround(shape);
   for (const path of page.querySelectorAll('svg path[transform^="scale("]')) finishLine(path);
   for (const picture of page.querySelectorAll(`svg [aria-label^="${PICTURE}"]`)) finishPicture(picture);
 }

@@ -1,10 +1,11 @@
 // What the package that draws slides doesn't find where other programs write it, put where it looks.
 import { strFromU8, strToU8, type Unzipped } from "fflate";
+import { GROUND, LEFT_OUT } from "./finishSlides.ts";
 import { inheritLooks } from "./inheritLooks.ts";
 import { markSlideNumbers, numberLines } from "./numberSlides.ts";
 import { openDiagrams } from "./openDiagrams.ts";
 import { openTemplates } from "./openTemplates.ts";
-import { child, DRAWING, find, findAll, findTemplates, parsePart, parseXml, readXml } from "../packageParts.ts";
+import { child, DRAWING, find, findAll, parseXml, readXml } from "../packageParts.ts";
 import { placeShapes } from "./placeShapes.ts";
 import { moveSigns, readSigns, SIGN_FONT } from "../readSigns.ts";
 import { writeColors } from "./slideColors.ts";
@@ -46,25 +47,30 @@ function showFormulas(slide: Document): void {
   }
 }
 
-/** Nor what another program has made, such as a table of a workbook. Its picture is stored with it. */
+/**
+ * What another program has made, such as a table of a workbook, has a picture of it. The package doesn't find it beside what
+ * only newer programs know, and shows nothing where there is none.
+ */
 function showObjects(slide: Document): void {
-  for (const object of findAll(slide, "oleObj")) {
-    const picture = child(object, "pic");
-    if (picture) object.closest("graphicFrame")?.replaceWith(picture);
+  for (const frame of findAll(slide, "graphicFrame")) {
+    const objects = findAll(frame, "oleObj");
+    const place = child(frame, "xfrm");
+    if (objects.length === 0 || !place || find(frame, "cNvPr")?.getAttribute("hidden") === "1") continue;
+    const drawn = objects.find((object) => find(object, "blip"));
+    if (drawn) drawn.closest("AlternateContent")?.replaceWith(drawn);
+    else
+      frame.outerHTML = `<p:sp xmlns:p="${frame.namespaceURI}" xmlns:a="${DRAWING}"><p:spPr><a:xfrm>${place.innerHTML}</a:xfrm>
+        <a:prstGeom prst="rect"/><a:solidFill><a:srgbClr val="${LEFT_OUT}"/></a:solidFill></p:spPr></p:sp>`;
   }
 }
 
-/** A shape can be filled as the ground behind all. The package makes it white, which hides light text. */
-function fillAsGround(files: Unzipped, name: string, part: Document): void {
-  const shapes = findAll(part, "sp").filter((shape) => shape.getAttribute("useBgFill") === "1");
-  if (shapes.length === 0) return;
-  const { layout, master } = findTemplates(files, name);
-  const ground = find(part, "bg") ?? find(parsePart(files, layout), "bg") ?? find(parsePart(files, master), "bg");
-  const color = ground && find(ground, "bgRef")?.firstElementChild;
-  const plain = part.createElementNS(DRAWING, "a:solidFill");
-  if (color) plain.append(color.cloneNode(true));
-  const fill = color ? plain : ground && (find(ground, "solidFill") ?? find(ground, "gradFill"));
-  for (const shape of shapes) if (fill) find(shape, "prstGeom")?.after(fill.cloneNode(true));
+/** A shape can be filled as the ground behind all. The package takes the colour of its style, which hides the text on it. */
+function markGround(part: Document): void {
+  for (const style of part.querySelectorAll(`sp[useBgFill="1"] fillRef`)) {
+    const fill = part.createElementNS(DRAWING, "a:solidFill");
+    fill.appendChild(part.createElementNS(DRAWING, "a:srgbClr")).setAttribute("val", GROUND);
+    style.closest("sp")?.querySelector(":scope > spPr")?.prepend(fill);
+  }
 }
 
 function prepareSlide(files: Unzipped, name: string, slide: Document, tableStyles: Element[]): void {
@@ -104,7 +110,7 @@ export function prepareSlides(files: Unzipped): Unzipped {
       writeBullets(part);
       colorLetters(part);
       markSlideNumbers(part);
-      fillAsGround(files, name, part);
+      markGround(part);
       if (kind === SHOWN) prepareSlide(files, name, part, styles);
       files[name] = strToU8(new XMLSerializer().serializeToString(part));
     }
