@@ -5,6 +5,6 @@ import { RandomWalk } from "./testing/walk/RandomWalk.ts";
 // finds is kept as a case of its own in sync/Sync.test.ts.
 test(
   "three clients end equal to the server after a random walk, with every change that no later one replaced",
-  () => new RandomWalk(inject("serverUrl"), 1).run(200),
+  () => new RandomWalk(inject("serverUrl"), 3).run(200),
   300_000,
 );
