@@ -22,13 +22,17 @@ export function useRetries(error: Error | undefined, retry: () => void): void {
   );
   useEffect(() => {
     if (!error) return undefined;
-    const tryIfOnline = () => navigator.onLine && tryAgain();
-    const timer = setTimeout(tryIfOnline, pauseMs.current);
+    const timer = setTimeout(() => navigator.onLine && tryAgain(), pauseMs.current);
     pauseMs.current *= 2;
-    window.addEventListener("online", tryIfOnline);
+    const tryAtOnce = () => {
+      // A network often needs a moment more than it says.
+      pauseMs.current = FIRST_PAUSE_MS;
+      tryAgain();
+    };
+    window.addEventListener("online", tryAtOnce);
     return () => {
       clearTimeout(timer);
-      window.removeEventListener("online", tryIfOnline);
+      window.removeEventListener("online", tryAtOnce);
     };
   }, [error]);
 }

@@ -260,6 +260,24 @@ test("what an open view couldn't save without a network is left to that view, an
   expect(await here.kb.docApi.getHtml(docGuid)).toBe(merged);
 });
 
+test("what was taken back after such a save stays away when the view closes", async () => {
+  const { here, docGuid, saveThere } = await sharedNote();
+  const { view, body, store } = await openBody(here, docGuid);
+  await load(body);
+  const stop = body.watch();
+  await saveThere("<p>old theirs</p>");
+  here.machine.online = false;
+  await body.save(toBody("<p>old mine</p>"));
+  view.unsaved = toBody("<p>old</p>");
+
+  here.machine.online = true;
+  expect(await load(body)).toEqual({ html: "<p>old theirs</p>", isStored: true });
+  view.unsaved = undefined;
+  closeWindow(stop);
+  await storeUnwrittenBody(store, { kbGuid: here.kbGuid, docGuid });
+  expect(await here.kb.docApi.getHtml(docGuid)).toBe("<p>old theirs</p>");
+});
+
 test("what is typed into a note that was deleted elsewhere goes on in one note of its own, with its pictures", async () => {
   const [here, there] = await twoDevices(inject("serverUrl"));
   const picture = { name: "cake.png", buffer: new TextEncoder().encode("a cake") };

@@ -117,6 +117,8 @@ export class BodyKeeper {
         // The save that waits for its turn may be the last one of a view that closes.
         this.unconfirmed = unconfirmed && typed && !isStored ? { ...typed, html } : undefined;
         await show({ html, isStored });
+        // What a failed save has left may hold words that were taken back since.
+        if (isStored) forgetUnwrittenBody(this.note, this.id);
       } catch (err) {
         // The next save must not take what the view lacks for deleted.
         Object.assign(this, { base, unconfirmed });

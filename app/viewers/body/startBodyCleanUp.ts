@@ -57,6 +57,8 @@ export function startBodyCleanUp(store: AppStore): void {
     () => Array.from(store.certPasswordMap),
     () => storeUnwrittenBodies(store),
   );
+  // Or for another device's text, with which it is to be put together.
+  window.addEventListener("online", () => storeUnwrittenBodies(store));
   reaction(
     () => store.sync.isSyncing(),
     (isSyncing) => isSyncing || reportLockedBodies(store),
