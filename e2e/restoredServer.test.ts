@@ -8,6 +8,8 @@ import { type RunningServer, startServer } from "../server/index.ts";
 import { createNote, type TestClient } from "../syncworker/testing/testClient.ts";
 import { TestWorker } from "../syncworker/testing/TestWorker.ts";
 
+const PASSWORD = "open sesame";
+
 function withWorker(page: TestClient["page"]): TestClient {
   const worker = new TestWorker(page.machine);
   onTestFinished(() => worker.stop());
@@ -50,6 +52,9 @@ test("after the server was put back to an older backup, all devices have what an
   };
   const plan = await createNote(desk, "Plan");
   const { docGuid: letter } = await createNote(desk, "Letter", { html: "<p>Dear Ann</p>" });
+  await desk.page.kb.certApi.initCert(PASSWORD);
+  const { docGuid: diary } = await createNote(desk, "Diary");
+  await desk.page.kb.docApi.updateDocInfo(diary, { protected: 1, password: PASSWORD });
   const { attachmentApi } = desk.page.kb;
   const replaceFile = (text: string, attGuid?: string) =>
     attachmentApi.saveAttachment({ docGuid: plan.docGuid, attGuid }, new File([text], "f.txt"));
@@ -61,6 +66,8 @@ test("after the server was put back to an older backup, all devices have what an
 
   await desk.page.kb.docApi.saveHtml(plan.docGuid, "<p>Plan, changed after the backup</p>", "", []);
   await desk.page.kb.docApi.saveHtml(letter, "<p>Dear Ann</p><p>sent</p>", "", []);
+  await desk.page.kb.docApi.decryptDoc(diary, PASSWORD);
+  await desk.page.kb.docApi.saveHtml(diary, "<p>Diary of today</p>", "", [], { password: PASSWORD });
   await createNote(desk, "Only on the desk");
   await createNote(desk, "Bread", { kbGuid: (await recipesOf(desk)).kbGuid });
   await desk.page.kb.tagApi.createTag("Work");
@@ -82,6 +89,7 @@ test("after the server was put back to an older backup, all devices have what an
   await rm(dataDir, { recursive: true });
   await cp(backup, dataDir, { recursive: true });
   await desk.page.kb.docApi.updateDocInfo(plan.docGuid, { title: "Renamed meanwhile" });
+  await desk.page.kb.docApi.updateDocInfo(diary, { protected: 0, password: PASSWORD });
   await start();
 
   await createNote(laptop, "Written since");
@@ -92,6 +100,7 @@ test("after the server was put back to an older backup, all devices have what an
   expect(await contentOf(desk)).toEqual({
     notes: [
       "<p>Dear Ann, hello</p><p>sent</p><p>unsent</p>",
+      "<p>Diary of today</p>",
       "<p>Only on the desk</p>",
       "<p>Plan, changed after the backup</p>",
       "<p>Written since</p>",

@@ -126,7 +126,8 @@ export class OutgoingBodies extends DocComponent {
    */
   async takeInNewer(queued: DocEntity): Promise<void> {
     const server = await this.docServer.downloadDocData(queued.kbGuid, queued.docGuid);
-    if (server.doc.protected) {
+    // That of a server that was put back to a backup is older, and only replaced.
+    if (server.doc.protected && server.doc.version >= queued.version) {
       if (await this.giveWay(queued, server.doc)) return;
       // The encryption was taken off here. Only an encrypted note can go back to an encrypted text.
       await this.protect(queued);
@@ -171,11 +172,10 @@ export class OutgoingBodies extends DocComponent {
   }
 
   /** For a newer text that is encrypted, when this device has written none: then there is nothing to send but the record. */
-  private giveWay(queued: DocEntity, { dataMd5, version }: DocEntity): Promise<boolean> {
+  private giveWay(queued: DocEntity, { dataMd5 }: DocEntity): Promise<boolean> {
     return withNoteLock(queued.docGuid, async () => {
       const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
-      // That of a server that was put back to a backup is older.
-      if (!(stored ?? queued).hasServerText || version < queued.version) return false;
+      if (!(stored ?? queued).hasServerText) return false;
       const change = (doc: DocEntity) => {
         const changedFields = doc.changedFields?.filter((name) => name !== "protected");
         const settled = { basedOn: undefined, hasServerText: undefined, status: "localInfoModified" } as const;

@@ -54,7 +54,10 @@ export class UnknownRecords extends BaseInjectClass {
     const stored = await rows.queryNotes(renamed.filter(({ version }) => isLost(version, range)));
     const texts = stored.filter(({ dataId }) => dataId === constants.IndexHtml || dataId === constants.IndexQmz);
     const claim = { status: "localDataModified", basedOn: [], hasServerText: true };
-    await this.docs.modifyMany(texts, (doc) => Object.assign(doc, claim));
+    await this.docs.modifyMany(texts, (doc) => {
+      // Somebody may have written in it meanwhile.
+      if (doc.status === "localInfoModified") Object.assign(doc, claim);
+    });
   }
 
   private change(
