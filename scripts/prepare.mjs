@@ -12,7 +12,7 @@ import {
   rmSync,
   statSync,
 } from "node:fs";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { findChromium } from "./findChromium.mjs";
 import { distDir, rootDir } from "./folders.mjs";
 
@@ -44,11 +44,52 @@ function giveUp(advice) {
 /**
  * @param {string} command
  * @param {string[]} args
+ * @param {import("node:child_process").SpawnSyncOptions} [options]
  */
-function run(command, args, cwd = rootDir) {
+function run(command, args, options) {
   // On Windows npm is a batch file, which only a shell can start.
   const shell = command === "npm" && process.platform === "win32";
-  return spawnSync(command, args, { cwd, stdio: "inherit", shell }).status === 0;
+  return spawnSync(command, args, { cwd: rootDir, stdio: "inherit", shell, ...options }).status === 0;
+}
+
+/**
+ * Makes a folder in another place until it is whole: if that is cut short, the one from before an update still works.
+ * Each run has its own place, since npm goes on for a while after Ctrl+C, and then deletes what it has installed.
+ * @param {string} folder
+ * @param {() => boolean} isCurrent
+ * @param {(parent: string) => boolean} makeIn
+ */
+function renew(folder, isCurrent, makeIn) {
+  const cacheDir = join(dirname(folder), ".cache");
+  mkdirSync(cacheDir, { recursive: true });
+  const place = mkdtempSync(join(cacheDir, "install-"));
+  let isDone = makeIn(place);
+  // Another run may have been quicker.
+  if (isDone && !isCurrent()) {
+    try {
+      if (existsSync(folder)) renameSync(folder, join(place, "replaced"));
+      renameSync(join(place, basename(folder)), folder);
+    } catch {
+      // A folder that another disk is mounted at can't be moved.
+      isDone = isCurrent() || makeIn(dirname(folder));
+    }
+  }
+  rmSync(place, { recursive: true, force: true });
+  return isDone;
+}
+
+/** What runs that were cut short have left. In a young one somebody may still be at work. */
+function removeLeftovers() {
+  const cacheDir = join(rootDir, ".cache");
+  try {
+    for (const name of readdirSync(cacheDir)) {
+      const place = join(cacheDir, name);
+      if (name.startsWith("install") && statSync(place).mtimeMs < Date.now() - HOUR_MS)
+        rmSync(place, { recursive: true, force: true });
+    }
+  } catch {
+    // There is none, another run is removing it too, or it is another user's. Nothing depends on it.
+  }
 }
 
 /**
@@ -64,12 +105,6 @@ function packagesOf(lockFile) {
   }
 }
 
-/** Fills the folder's "node_modules" anew. Every package that we run ships its binaries, so none needs its install script. */
-function installInto(/** @type {string} */ folder) {
-  if (!run("npm", ["ci", "--include=dev", "--ignore-scripts", "--loglevel=error"], folder))
-    giveUp("The packages could not be installed. Check the network and try again.");
-}
-
 function hasAllPackages() {
   const installed = packagesOf("node_modules/.package-lock.json");
   return Object.entries(packagesOf("package-lock.json")).every(
@@ -77,36 +112,21 @@ function hasAllPackages() {
   );
 }
 
+/** Fills the folder's "node_modules" anew. Every package that we run ships its binaries, so none needs its install script. */
+function installInto(/** @type {string} */ folder) {
+  for (const name of ["package.json", "package-lock.json", ".npmrc"])
+    if (folder !== rootDir) copyFileSync(join(rootDir, name), join(folder, name));
+  return run("npm", ["ci", "--include=dev", "--ignore-scripts", "--loglevel=error"], { cwd: folder });
+}
+
 export function installPackages() {
   const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
   if (major < 20 || (major === 20 && minor < 19)) giveUp("Orvella needs Node.js 20.19 or later. Please update it.");
+  removeLeftovers();
   if (hasAllPackages()) return;
   console.log("Installing packages…");
-  // In another place until all are there: if it is cut short, the version before the update still starts. Each run has
-  // its own, since npm goes on for a while after Ctrl+C, and then deletes what it has installed.
-  const cacheDir = join(rootDir, ".cache");
-  mkdirSync(cacheDir, { recursive: true });
-  for (const name of readdirSync(cacheDir)) {
-    const folder = join(cacheDir, name);
-    if (name.startsWith("install") && statSync(folder).mtimeMs < Date.now() - HOUR_MS)
-      rmSync(folder, { recursive: true });
-  }
-  const newDir = mkdtempSync(join(cacheDir, "install-"));
-  for (const name of ["package.json", "package-lock.json", ".npmrc"])
-    copyFileSync(join(rootDir, name), join(newDir, name));
-  installInto(newDir);
-  // Another run may have been quicker.
-  if (!hasAllPackages()) {
-    const packages = join(rootDir, "node_modules");
-    try {
-      if (existsSync(packages)) renameSync(packages, join(newDir, "replaced"));
-      renameSync(join(newDir, "node_modules"), packages);
-    } catch {
-      // A folder that another disk is mounted at can't be moved.
-      installInto(rootDir);
-    }
-  }
-  rmSync(newDir, { recursive: true, force: true });
+  if (!renew(join(rootDir, "node_modules"), hasAllPackages, installInto))
+    giveUp("The packages could not be installed. Check the network and try again.");
 }
 
 export function installChromium() {
@@ -136,8 +156,16 @@ export function stampOfSources() {
 /** A whole build leaves here what it was made of. */
 export const stampFile = join(distDir, ".built");
 
+function isBuilt() {
+  return existsSync(stampFile) && readFileSync(stampFile, "utf8") === stampOfSources();
+}
+
 export function buildIfStale() {
-  if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === stampOfSources()) return;
+  if (isBuilt()) return;
   console.log("Building…");
-  if (!run("npm", ["run", "--silent", "build"])) giveUp("The build failed; the messages above say where.");
+  const buildInto = (/** @type {string} */ folder) => {
+    const env = { ...process.env, ORVELLA_DIST: join(folder, basename(distDir)) };
+    return run("npm", ["run", "--silent", "build"], { env });
+  };
+  if (!renew(distDir, isBuilt, buildInto)) giveUp("The build failed; the messages above say where.");
 }
