@@ -187,11 +187,10 @@ test("a stopped server has no word of a deleted or encrypted note in any file", 
   await sealed.sendPart(key, "document", sealed.docGuid, "QMZR");
   await server.restart(async () => {
     const files = await readdir(path(""), { recursive: true, withFileTypes: true });
-    // The driver may only now remove "-shm", which has no text in it.
-    const stored = files.filter((file) => file.isFile() && !file.name.endsWith("-shm"));
-    const paths = stored.map((file) => join(file.parentPath, file.name));
+    const paths = files.filter((file) => file.isFile()).map((file) => join(file.parentPath, file.name));
     const holders = async (word: string) => {
-      const contents = await Promise.all(paths.map((name) => readFile(name, "latin1")));
+      // The driver may only now remove what it had beside a database.
+      const contents = await Promise.all(paths.map((name) => readFile(name, "latin1").catch(() => "")));
       return contents.filter((content) => content.includes(word)).length;
     };
     expect([await holders("walrus"), await holders("otter"), await holders("zebra")]).toEqual([0, 0, 2]);
