@@ -109,8 +109,10 @@ export class CommentField {
       event.preventDefault();
       this.editor.isBackFromComment = true;
       if (this.isEmpty) this.handlers.onCancel();
-      // At once, since the next key is meant for the note.
-      else this.editor.rootContainer().focus({ preventScroll: true });
+      else child.rootContainer().blur();
+      // The next key is meant for the note, unless the card has taken the focus.
+      const root = this.editor.rootContainer();
+      queueMicrotask(() => document.activeElement === document.body && root.focus({ preventScroll: true }));
     } else {
       return false;
     }

@@ -50,8 +50,6 @@ test("Escape leaves a comment with what is written in it, and is not left to the
   expect(untaken.mock.calls).toEqual([["w"]]);
   expect(document.activeElement).toBe(e.editor.rootContainer());
   expect(all(e, ".comment-item-editing .text-block").map(({ textContent }) => textContent)).toEqual(["w"]);
-  for (let presses = 0; presses < 4; presses++) await e.press("Tab");
-  await expect.element(page.getByRole("button", { name: "Cancel" })).toHaveFocus();
 
   // Whoever goes on in the note doesn't mean to replace what the comment is about.
   await e.select(0, 0, 0, 3);
@@ -65,6 +63,7 @@ test("Escape leaves a comment with what is written in it, and is not left to the
   e.editor.executeTextCommand("comment");
   await expectWriting(e);
   await e.press("Escape");
+  expect(document.activeElement).toBe(e.editor.rootContainer());
   await e.select(0, 5, 0, 9);
   await e.press("Backspace");
   expect(e.texts()).toEqual(["ones!"]);

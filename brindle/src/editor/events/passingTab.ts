@@ -27,8 +27,7 @@ export function handleFocusIn(editor: Editor, { target, relatedTarget }: FocusEv
 /** @returns whether the browser shall take the key to the next control. Any other key means to stay in the note. */
 export function passesOn(editor: Editor, event: KeyboardEvent): boolean {
   const isCommand = isShortcutEvent(event) && !event.getModifierState("AltGraph");
-  // Whoever has left a comment may be on the way to its buttons.
-  if (event.key === "Tab" && !isCommand) return editor.isPassedByTab || editor.isBackFromComment;
+  if (event.key === "Tab" && !isCommand) return editor.isPassedByTab;
   if (isModifierKey(event.key)) return false;
   // The selection waits for the controls behind the note. Who comes back to write may have forgotten that it is all of it.
   const isForgotten = editor.isPassedByTab && isEditingKey(event);
