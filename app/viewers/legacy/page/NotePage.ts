@@ -5,7 +5,16 @@ import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
 import { reveal, startOutline, tidyOutline } from "./outline.ts";
 import { OutlineHistory } from "./OutlineHistory.ts";
-import { caretAt, exec, getCaretElement, getRange, keepPlace, replacePage, select, serializePage } from "./pageDom.ts";
+import {
+  exec,
+  findTextBelow,
+  getCaretElement,
+  getRange,
+  keepPlace,
+  replacePage,
+  select,
+  serializePage,
+} from "./pageDom.ts";
 import { fitFrame, getPartOnShow, keepTextReadable } from "./pageLook.ts";
 import type { PageContent } from "./protocol.ts";
 import { readLines } from "./readLines.ts";
@@ -60,7 +69,7 @@ export class NotePage {
     const { top, bottom } = getPartOnShow();
     const hit = getLastHit();
     const hitBottom = hit?.getBoundingClientRect().bottom ?? -Infinity;
-    const line = top > 0 ? caretAt({ clientX: 0, clientY: top + ROW_PX }) : undefined;
+    const line = top > 0 ? findTextBelow(top + ROW_PX) : undefined;
     if (hit && hitBottom > top && hitBottom < bottom) getSelection()?.collapse(hit.endContainer, hit.endOffset);
     else if (line) select(line);
   }

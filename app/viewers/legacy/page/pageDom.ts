@@ -134,6 +134,21 @@ export function caretAt({ clientX, clientY }: Pick<MouseEvent, "clientX" | "clie
   return range;
 }
 
+/** The first words that reach below this height, in pixels of the page. A picture or a margin has no place to write. */
+export function findTextBelow(clientY: number): Range | undefined {
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    const range = new Range();
+    range.selectNodeContents(texts.currentNode);
+    const { left, top, bottom, height } = range.getBoundingClientRect();
+    if (height === 0 || bottom <= clientY) continue;
+    range.collapse(true);
+    // A long paragraph may begin far above.
+    return top < clientY ? caretAt({ clientX: left + 1, clientY }) : range;
+  }
+  return undefined;
+}
+
 /** A place in the text of a page. */
 interface PageCaret {
   text: string;
