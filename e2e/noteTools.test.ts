@@ -41,7 +41,7 @@ test("the palette formats the selection, shows its state and leaves the caret in
   await pane.getByRole("region", { name: "Style" }).waitFor({ state: "detached" });
 });
 
-test("the outline leads to a heading, follows the scrolling, and stays pinned over a reload", async (context) => {
+test("the outline leads to a heading, also to write there, follows the scrolling, and stays pinned over a reload", async (context) => {
   const filler = Array.from({ length: 30 }, () => "x");
   const page = await startWriting(context, "Book", "## First", ...filler, "## Second", ...filler);
   const pane = activePane(page);
@@ -64,6 +64,13 @@ test("the outline leads to a heading, follows the scrolling, and stays pinned ov
   await pane.getByRole("treeitem", { name: "Second" }).waitFor();
   await pane.locator("h2", { hasText: "Second" }).evaluate((heading) => heading.scrollIntoView());
   await pane.getByRole("treeitem", { name: "Second", selected: true }).waitFor();
+
+  // Who has read that far writes there, though the panel had the keys.
+  await page.getByRole("button", { name: "Pin beside the note" }).click();
+  await page.getByRole("dialog").getByRole("treeitem", { name: "Second" }).click();
+  await page.keyboard.press("Control+e");
+  await page.keyboard.type("The ");
+  await pane.locator("h2", { hasText: "The Second" }).waitFor();
 });
 
 test("a note that goes back to a version has that version's title and text everywhere", async (context) => {

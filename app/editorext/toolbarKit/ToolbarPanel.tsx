@@ -52,8 +52,12 @@ function ToolbarModal({ anchorEl, label, width = 240, takesFocus, zIndex, onClos
   const sheet = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const closeOnKey = (event: KeyboardEvent) => {
+      const isCommand = event.ctrlKey || event.metaKey;
       // Find and replace open in the same place. Their keys go on to the note, unless something is being written here.
-      if (!takesFocus && (event.ctrlKey || event.metaKey) && /^[fh]$/i.test(event.key)) return onClose?.();
+      if (!takesFocus && isCommand && /^[fh]$/i.test(event.key)) return onClose?.();
+      // Another mode closes the panel. It does so before, or its end would take the focus from who begins to write.
+      const isWritten = event.target instanceof HTMLElement && event.target.isContentEditable;
+      if (isCommand && !isWritten && event.key.toLowerCase() === "e") return onClose?.();
       if (event.key !== "Escape" || event.isComposing) return;
       // A menu or dialog that the panel has opened closes first.
       const modal = event.target instanceof Element && event.target.closest(".MuiModal-root");
