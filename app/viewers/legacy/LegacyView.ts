@@ -161,6 +161,7 @@ export class LegacyView {
     const modifier = window.orvApp.platform.isMac ? "command" : "ctrl";
     // At once, or a key that comes right after the focus would be lost.
     if (this.page) this.page.hotkeys = [...HOTKEYS_WITH_MODIFIER.map((key) => `${modifier}+${key}`), ...OTHER_HOTKEYS];
+    this.page?.switchMode(this.isReadOnly, false);
     this.sendSettings();
     this.reportMode();
     const keys = EarlyKeys.of(note.docGuid);
@@ -190,7 +191,7 @@ export class LegacyView {
   switchMode(readOnly: boolean, focusesPage = true): void {
     if (!readOnly && !this.mayEdit) return;
     this.isReadOnly = readOnly;
-    // At once, or the next keys would still find a page that is only read. Until it is there, it asks for its mode.
+    // At once, or the next keys would still find a page that is only read. One that isn't there yet gets it when it is.
     this.page?.switchMode(readOnly, focusesPage);
     if (!focusesPage) this.focusTitle(this.titleField?.selectionEnd);
     this.reportMode();

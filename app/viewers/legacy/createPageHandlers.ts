@@ -38,8 +38,9 @@ export function createPageHandlers(view: LegacyView, viewer: ImagesViewerControl
   const { noteViews } = view.store;
   const { note, isExtra } = view.props;
   return {
+    // What comes next is answered with the mode, at once: a message could take back a switch that was made meanwhile.
+    getReadOnlyStatus() {},
     OrvDocumentInitialized: () => view.handleInitialized(),
-    getReadOnlyStatus: () => view.send("setReadOnly", { readOnly: view.isReadOnly, needEditorFocus: false }),
     NoteModified() {
       view.reportText();
       view.body.noteChange();
