@@ -284,7 +284,10 @@ export class Edits {
 
   private noteSaved(note: DocEntity, html: string): void {
     this.record(unit.body(this.kbGuid, note.docGuid), html);
-    for (const line of this.linesIn(note, html)) this.record(line, "yes");
+    for (const line of this.linesIn(note, html)) {
+      if (this.attachmentsOf(note.docGuid).has(NOTE_WAS_DELETED)) this.judge.mayVanish(line);
+      this.record(line, "yes");
+    }
     this.record(unit.note(this.kbGuid, note.docGuid), "yes");
   }
 
@@ -307,7 +310,7 @@ export class Edits {
     this.judge.mayVanish(unit.top(this.kbGuid, docGuid));
     this.judge.withdraw(unit.body(this.kbGuid, docGuid), this.device.name);
     // The note may come back with the text of a device that didn't know them yet.
-    for (const line of this.linesOf(note)) this.record(line, null, true);
+    for (const line of this.linesOf(note)) this.judge.mayVanish(line);
     for (const attGuid of this.attachmentsOf(docGuid)) this.judge.mayVanish(unit.attachment(this.kbGuid, attGuid));
     this.attachmentsOf(docGuid).add(NOTE_WAS_DELETED);
   }
