@@ -198,12 +198,17 @@ function findCommonTable(
   const places = [rows[0] ?? -1, 1, ...rows.slice(1).map((place) => (place > 0 ? place + 1 : -1))];
   const common = theirGrid.flatMap((row, at) => {
     const myRow = myGrid[places[at] ?? -1];
-    const cells = row.flatMap((cell, column) => {
+    const pairs = row.flatMap((cell, column) => {
       const myCell = myRow?.[columns[column] ?? -1];
-      if (myCell === undefined) return [];
-      // A column that only one has aligned was not before.
-      return [cell === myCell ? cell : at === 1 ? cell.replaceAll(":", "-") : findCommon(cell.trim(), myCell.trim())];
+      return myCell === undefined ? [] : [[cell, myCell] as const];
     });
+    const cells = pairs.map(([cell, myCell]) => {
+      if (cell === myCell) return cell;
+      // A column that only one has aligned was not before.
+      return at === 1 ? cell.replaceAll(":", "-") : findCommon(cell.trim(), myCell.trim());
+    });
+    // Of two rows that are merely alike, each stands for itself.
+    if (at > 1 && pairs.some((pair, index) => !cells[index] && pair.every((cell) => cell.trim()))) return [];
     return cells.length === 0 ? [] : [`${MARGIN.exec(theirs)?.[0] ?? ""}|${cells.join("|")}|`];
   });
   return common.join("\n");

@@ -219,6 +219,13 @@ test.each([
     "| a | b | c |\n|---|:-:|---|\n| 1 | 2 | 3 |\n| 4 | 5 | |",
   ],
   [
+    "a table with rows that are merely alike, whose origin nobody knows",
+    undefined,
+    "| day | hours |\n|---|---|\n| Monday | 7 h |",
+    "| day | hours |\n|---|---|\n| Tuesday | 7 h |",
+    "| day | hours |\n|---|---|\n| Monday | 7 h |\n| Tuesday | 7 h |",
+  ],
+  [
     "a table with a row that is too long, whose origin nobody knows",
     undefined,
     "| a | b |\n|---|---|\n| 1 | 2 | theirs",
