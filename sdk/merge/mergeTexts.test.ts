@@ -283,6 +283,12 @@ test.each([
   expect(mergeTexts(before, theirs, mine)).toBe(merged);
 });
 
+test("a letter whose origin nobody knows stands once although a word of it was corrected", () => {
+  const letter = `<p>Dear Ann,<br>we meet at three.${"<br>Please bring the keys for the roof.".repeat(8)}</p>`;
+  const merged = mergeTexts(undefined, letter, letter.replace("three", "four"));
+  expect(merged).toBe(letter.replace("three", "three four"));
+});
+
 test("a line that one moves and changes stands once, also when another has written in it", () => {
   const lines = ["- milk", "- call Bob today", "- rent"];
   const moved = ["- call Bob today at ten", "- milk", "- rent"];

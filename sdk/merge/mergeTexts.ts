@@ -94,6 +94,9 @@ function findTextEnd(text: string): number {
   return end;
 }
 
+/** Fewer are in one line of a diary or list. */
+const LETTER_WORDS = 40;
+
 /** Whether two lines, by the places of their common words, have words of their own at one place. */
 function areAtOdds(places: [word: number, other: number][]): boolean {
   return places.some(([word, other], index) => {
@@ -134,10 +137,11 @@ function findCommonText(theirs: string, mine: string): string {
     if (kept.length * 2 <= Math.min(words.length, myLength) || !first) return "";
     // A long text has most words of a short one, too, and in Chinese most signs: but not side by side.
     if (kept.length * 2 <= Math.max(words.length, myLength) && runs * 2 > kept.length) return "";
-    // Two that are merely alike would be mixed.
+    // Two that are merely alike would be mixed. But a whole letter stands once although a word of it was corrected.
+    const isLetter = kept.length >= LETTER_WORDS && kept.length * 10 >= Math.max(words.length, myLength) * 9;
     const pairs = [...places.entries()].filter(([, place]) => place >= 0);
     const [myStart = 0, myEnd = 0] = [foundLines[0]?.start, foundLines.at(-1)?.end];
-    if (areAtOdds([[-1, myStart - 1], ...pairs, [words.length, myEnd]])) return "";
+    if (!isLetter && areAtOdds([[-1, myStart - 1], ...pairs, [words.length, myEnd]])) return "";
     return writeWords([...kept.map((word, at) => (at ? word : { ...word, gap: first.gap, mark: first.mark })), end]);
   });
   // Its first line may come after others there.
