@@ -88,6 +88,23 @@ describe("what two devices have written in one note", () => {
     expect(await read(there, docGuid)).toBe(`${corrected}${more}`);
   });
 
+  test("stands once when the other corrects it after encrypting the note", async () => {
+    const { here, there, docGuid } = await openNote();
+    await there.kb.certApi.initCert(PASSWORD);
+    await save(here, docGuid, "<p>old</p><p>We have talked about teh roof</p>");
+    beforeAnswer(here, "/ks/note/upload/", () => Promise.reject(new TypeError("Failed to fetch")));
+    await expect(upload(here)).rejects.toThrow();
+    await save(here, docGuid, "<p>old</p><p>We have talked about teh roof</p><p>Plans come</p>");
+    await download(there);
+    await there.kb.docApi.updateDocInfo(docGuid, { protected: 1, password: PASSWORD });
+    await upload(there);
+    await save(there, docGuid, "<p>old</p><p>We have talked about the roof</p>");
+    await upload(there);
+    await upload(here);
+    await here.kb.docApi.decryptDoc(docGuid, PASSWORD);
+    expect(await read(here, docGuid)).toBe("<p>old</p><p>We have talked about the roof</p><p>Plans come</p>");
+  });
+
   test("isn't taken for deleted when it hasn't arrived and the other has used the same signs", async () => {
     const { here, there, docGuid } = await openNote();
     await save(here, docGuid, "<p>old</p><p>明天下午我们要去公司开会</p>");

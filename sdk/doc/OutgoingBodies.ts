@@ -224,7 +224,8 @@ export class OutgoingBodies extends DocComponent {
     const [sentId, baseId] = page ? [SentHtml, BaseHtml] : [SentQmz, BaseQmz];
     const present = page ?? (await this.data.open(doc, IndexQmz));
     const bodies = [present && { ...present, mark: doc.dataMd5 }, await this.data.open(doc, sentId)];
-    const arrived = bodies.find((body) => body?.mark && lineage.includes(body.mark));
+    const isKnown = (mark = "") => lineage.some((other) => hasSameText(other, [mark]));
+    const arrived = bodies.find((body) => body && isKnown(body.mark));
     return arrived ? [newData(doc, arrived.dataType, baseId, arrived.data)] : [];
   }
 
