@@ -17,6 +17,8 @@ const LONGEST_DELAY_MS = 3 * DAY_MS;
 const READING_DELAY_MS = 60_000;
 /** That others can bring about: out of one note, or with dates that one other person has set. */
 const MAX_A_DAY = 20;
+/** With dates that one has set oneself in a note in which others write, too: they could copy them. */
+const MAX_OWN_A_DAY = 200;
 /** Enough to tell two lines apart. */
 const MAX_LINE_LENGTH = 200;
 
@@ -145,10 +147,13 @@ export class Reminders {
   private noteReceiver(receiver: User, note: Note, { boxId, moment }: Due, setter: User, line: string): boolean {
     const { db, access } = this.services;
     const { userGuid } = receiver;
-    const recent = `SELECT count(*) AS n FROM remindedPeople
-      WHERE userGuid = ?1 AND moment > ?2 AND (noteId = ?3 OR setterGuid = ?4 AND setterGuid != userGuid)`;
+    const [like, most] =
+      setter.userGuid === userGuid
+        ? ["noteId = ?3 AND setterGuid = ?4", MAX_OWN_A_DAY]
+        : ["setterGuid != userGuid AND (noteId = ?3 OR setterGuid = ?4)", MAX_A_DAY];
+    const recent = `SELECT count(*) AS n FROM remindedPeople WHERE userGuid = ?1 AND moment > ?2 AND ${like}`;
     const isShared = !access.isOnlyWriter(receiver, note.kbGuid, note.docGuid);
-    if (isShared && db.number(recent, userGuid, moment - DAY_MS, note.id, setter.userGuid) >= MAX_A_DAY) return false;
+    if (isShared && db.number(recent, userGuid, moment - DAY_MS, note.id, setter.userGuid) >= most) return false;
     db.run("DELETE FROM remindedPeople WHERE userGuid = ? AND moment < ?", userGuid, Date.now() - LONGEST_DELAY_MS);
     const add = `INSERT INTO remindedPeople (userGuid, moment, boxId, line, noteId, setterGuid) VALUES (?, ?, ?, ?, ?, ?)
       ON CONFLICT DO NOTHING`;

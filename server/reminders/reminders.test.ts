@@ -66,7 +66,8 @@ class GroupNote {
   }
 
   /** One more note. */
-  async add(document: unknown, writer: User, kbGuid = this.kbGuid): Promise<void> {
+  async add(document: unknown, writer: User): Promise<void> {
+    const { kbGuid } = this;
     const { documents, notes } = this.services;
     const docGuid = randomUUID();
     await documents.create(kbGuid, docGuid, document, writer.userGuid);
@@ -202,7 +203,7 @@ test("nobody is flooded by others, whose dates hold back none of one's own", asy
   const { bob } = note.users;
   const datesOf = (writer: string) => Array.from({ length: 30 }, (_, i) => date(4 + i / 60, { id: `_${writer}${i}` }));
   await note.write([task([...datesOf("ann"), mention(bob.userGuid)])], "ann");
-  await note.add(documentOf(task(datesOf("bob"))), bob, bob.kbGuid);
+  await note.add(documentOf(task(datesOf("bob"))), bob);
   expect(await note.remindedAt(5)).toHaveLength(20 + 30);
 });
 
