@@ -29,6 +29,7 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
     closeDarkMode: () => setDarkMode(false),
     changeAutoEditByDblclick: ({ autoEditByDblclick }) => (page.autoEditByDblclick = autoEditByDblclick),
     setUserAvatar,
+    setHotkeys: ({ hotkeys }) => (page.hotkeys = hotkeys),
     find: ({ keyword }) => find(keyword),
     findNext: ({ keyword }) => findNext(keyword),
     replace: ({ keyword, replaceContent }) => page.edit(() => replace(keyword, replaceContent, false)),

@@ -1,3 +1,4 @@
+import { isUndrawnPicture } from "../../../../base/index.ts";
 import { post, query } from "./host.ts";
 import { pasteRows } from "./outlineClipboard.ts";
 import { exec, PASSING_MARKS, sanitize, toHtml } from "./pageDom.ts";
@@ -20,7 +21,7 @@ function adoptPictures(fragment: DocumentFragment): KeyedPicture[] {
 }
 
 export function getPictureFiles(data: DataTransfer | null): File[] {
-  return [...(data?.files ?? [])].filter(({ type }) => type.startsWith("image/"));
+  return [...(data?.files ?? [])].filter(({ name, type }) => type.startsWith("image/") || isUndrawnPicture(name));
 }
 
 /** Inserts at the caret the richest form that this kind of note can hold. */

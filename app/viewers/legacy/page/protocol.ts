@@ -42,6 +42,8 @@ export interface ToPage {
   changeAutoEditByDblclick: { autoEditByDblclick: boolean };
   /** A data URL. */
   setUserAvatar: string;
+  /** From an application that was open already when the server was updated. */
+  setHotkeys: { hotkeys: string[] };
   find: { keyword: string };
   findNext: { keyword: string };
   replace: { keyword: string; replaceContent: string };

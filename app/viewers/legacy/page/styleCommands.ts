@@ -56,8 +56,11 @@ function insertImages({ images = [] }: CommandParams): void {
 }
 
 function insertAttachments({ attachments = [] }: CommandParams): void {
-  for (const { attGuid, name } of attachments)
-    exec("insertHTML", `<a href="orv://open_attachment?guid=${attGuid}">${escape(name)}</a>&nbsp;`);
+  for (const { attGuid, name } of attachments) {
+    const address = `orv://open_attachment?guid=${attGuid}`;
+    if (kind === "markdown") exec("insertText", `[${name.replace(/[\\[\]]/g, String.raw`\$&`)}](${address}) `);
+    else exec("insertHTML", `<a href="${address}">${escape(name)}</a>&nbsp;`);
+  }
 }
 
 /** A picture that could not be fetched keeps its address. */
