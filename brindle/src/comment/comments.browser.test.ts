@@ -53,6 +53,7 @@ test("Escape leaves a comment with what is written in it, and is not left to the
 
   // Whoever goes on in the note doesn't mean to replace what the comment is about.
   await e.select(0, 0, 0, 3);
+  await e.press("Escape");
   await e.press("Control+Shift+3");
   await paste(e, { "text/plain": "s" });
   await e.select(0, 0, 0, 4);

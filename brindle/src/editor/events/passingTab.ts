@@ -35,7 +35,9 @@ export function passesOn(editor: Editor, event: KeyboardEvent): boolean {
   const isDone = editor.isBackFromComment && isEditingKey(event) && !isDeletingKey(event);
   if (!isCommand && (isForgotten || isDone)) collapseToEnd();
   editor.isPassedByTab = false;
-  // A command, such as the one that leads into the note, leaves those words selected, unless it selects others.
-  if (!isCommand || isNavigationKey(event.key) || event.key.toLowerCase() === "a") editor.isBackFromComment = false;
+  // A command, such as the one that leads into the note, leaves those words selected, unless it selects others. So does
+  // another Escape.
+  const isKept = isCommand || event.key === "Escape";
+  if (!isKept || isNavigationKey(event.key) || event.key.toLowerCase() === "a") editor.isBackFromComment = false;
   return false;
 }
