@@ -56,6 +56,27 @@ test.each([
   ["a text whose origin nobody knows", undefined, "a\nb\nc\nd", "a\nc\nd\ne", "a\nb\nc\nd\ne"],
   ["lines whose origin nobody knows", undefined, "buy red apples\nx", "buy apples now\nx", "buy red apples now\nx"],
   [
+    "a letter of which a word was corrected, and nobody knows the origin",
+    undefined,
+    "<p>Dear Ann,<br>we meet at three.<br>Bring the keys.</p>",
+    "<p>Dear Ann,<br>we meet at four.<br>Bring the keys.</p>",
+    "<p>Dear Ann,<br>we meet at three.<br>we meet at four.<br>Bring the keys.</p>",
+  ],
+  [
+    "a line with words of two others, whose origin nobody knows",
+    undefined,
+    "Monday 8 to 10 cellar\nTuesday 10 to 12 roof",
+    "Monday 8 to 12 roof",
+    "Monday 8 to 10 cellar\nTuesday 10 to 12 roof\nMonday 8 to 12 roof",
+  ],
+  [
+    "a line below an alike one that both delete",
+    "- a\n- call the plumber\n- call the bank\n- b",
+    "- a\n- call the bank\n- b\n- c",
+    "- a\n- call the bank, done\n- b",
+    "- a\n- call the bank, done\n- b\n- c",
+  ],
+  [
     "lines that are merely alike, whose origin nobody knows",
     undefined,
     "Log\nMonday: sleep 7 h, mood good",
@@ -281,12 +302,6 @@ test.each([
   ],
 ])("what two have written in %s is put together", (_, before, theirs, mine, merged) => {
   expect(mergeTexts(before, theirs, mine)).toBe(merged);
-});
-
-test("a letter whose origin nobody knows stands once although a word of it was corrected", () => {
-  const letter = `<p>Dear Ann,<br>we meet at three.${"<br>Please bring the keys for the roof.".repeat(8)}</p>`;
-  const merged = mergeTexts(undefined, letter, letter.replace("three", "four"));
-  expect(merged).toBe(letter.replace("three", "three four"));
 });
 
 test("a line that one moves and changes stands once, also when another has written in it", () => {

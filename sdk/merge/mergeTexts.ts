@@ -94,8 +94,8 @@ function findTextEnd(text: string): number {
   return end;
 }
 
-/** Fewer are in one line of a diary or list. */
-const LETTER_WORDS = 40;
+/** In a letter, a paragraph may have many lines. */
+const SHORT_LINE_STARTS = new RegExp(`${LINE_STARTS.source}|(?=<br\\b)`, "i");
 
 /** Whether two lines, by the places of their common words, have words of their own at one place. */
 function areAtOdds(places: [word: number, other: number][]): boolean {
@@ -107,7 +107,7 @@ function areAtOdds(places: [word: number, other: number][]): boolean {
 
 /** The lines of both, and the common words of those that are most of a line on either side. */
 function findCommonText(theirs: string, mine: string): string {
-  const [theirLines, myLines] = [theirs.split(LINE_STARTS), mine.split(LINE_STARTS)];
+  const [theirLines, myLines] = [theirs.split(SHORT_LINE_STARTS), mine.split(SHORT_LINE_STARTS)];
   const linePlaces = matchLines(theirLines, myLines);
   const known = new Set(linePlaces);
   const changed = theirLines.map((line, index) => (linePlaces[index] === -1 ? readWords(withoutTick(line)) : []));
@@ -137,11 +137,11 @@ function findCommonText(theirs: string, mine: string): string {
     if (kept.length * 2 <= Math.min(words.length, myLength) || !first) return "";
     // A long text has most words of a short one, too, and in Chinese most signs: but not side by side.
     if (kept.length * 2 <= Math.max(words.length, myLength) && runs * 2 > kept.length) return "";
-    // Two that are merely alike would be mixed. But a whole letter stands once although a word of it was corrected.
-    const isLetter = kept.length >= LETTER_WORDS && kept.length * 10 >= Math.max(words.length, myLength) * 9;
+    // Lines that are merely alike would be mixed, or one that has words of several be lost.
+    if (foundLines.length > 1 && runs > 1) return "";
     const pairs = [...places.entries()].filter(([, place]) => place >= 0);
     const [myStart = 0, myEnd = 0] = [foundLines[0]?.start, foundLines.at(-1)?.end];
-    if (!isLetter && areAtOdds([[-1, myStart - 1], ...pairs, [words.length, myEnd]])) return "";
+    if (areAtOdds([[-1, myStart - 1], ...pairs, [words.length, myEnd]])) return "";
     return writeWords([...kept.map((word, at) => (at ? word : { ...word, gap: first.gap, mark: first.mark })), end]);
   });
   // Its first line may come after others there.
