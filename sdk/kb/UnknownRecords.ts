@@ -45,18 +45,17 @@ export class UnknownRecords extends BaseInjectClass {
   }
 
   /**
-   * With a record that was only renamed or moved here, the server's older text would come back and replace ours. A newer one
-   * may.
+   * With a record that was only renamed or moved here, the server's older text would come back and replace ours. With a newer
+   * one, ours is put together: it may have been made from the older one.
    */
   private async addTexts(kbGuid: string, range: VersionRange): Promise<void> {
     const { rows } = this.container.get("data.service").dataRepository;
     const renamed = await this.docs.query({ kbGuid, status: "localInfoModified" });
     const stored = await rows.queryNotes(renamed.filter(({ version }) => isLost(version, range)));
     const texts = stored.filter(({ dataId }) => dataId === constants.IndexHtml || dataId === constants.IndexQmz);
-    const claim = { status: "localDataModified", basedOn: [], hasServerText: true };
     await this.docs.modifyMany(texts, (doc) => {
       // Somebody may have written in it meanwhile.
-      if (doc.status === "localInfoModified") Object.assign(doc, claim);
+      if (doc.status === "localInfoModified") Object.assign(doc, { status: "localDataModified", basedOn: [] });
     });
   }
 

@@ -54,7 +54,8 @@ function alignDeletions(base: Word[], places: number[]): void {
   for (const [end, place] of places.entries()) {
     if (place < 0) continue;
     let first = start;
-    const isAlike = (at: number) => places[at] === place - start + at && base[at]?.text === base[at + end - start]?.text;
+    const isAlike = (at: number) =>
+      places[at] === place - start + at && base[at]?.text === base[at + end - start]?.text;
     if (start < end) while (!isBreak(base[first]?.gap) && isAlike(first - 1)) first--;
     if (first < start && isBreak(base[first]?.gap)) {
       places.fill(-1, first, end);
