@@ -8,6 +8,7 @@ const OWN_ROWS = {
   sessions: "userGuid",
   devices: "userGuid",
   messages: "receiverGuid",
+  remindedPeople: "userGuid",
   joinRequests: "userGuid",
   templateMarks: "userGuid",
   certs: "ownerGuid",

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { uniqBy } from "es-toolkit";
 import type { User } from "../accounts/Users.ts";
@@ -19,8 +20,6 @@ const READING_DELAY_MS = 60_000;
 const MAX_A_DAY = 20;
 /** With dates that one has set oneself in a note in which others write, too: they could copy them. */
 const MAX_OWN_A_DAY = 200;
-/** Enough to tell two lines apart. */
-const MAX_LINE_LENGTH = 200;
 
 type Needs = Pick<Services, "db" | "documents" | "notes" | "access" | "users" | "kbs" | "messages" | "log">;
 
@@ -155,8 +154,13 @@ export class Reminders {
     const isShared = !access.isOnlyWriter(receiver, note.kbGuid, note.docGuid);
     if (isShared && db.number(recent, userGuid, moment - DAY_MS, note.id, setter.userGuid) >= most) return false;
     db.run("DELETE FROM remindedPeople WHERE userGuid = ? AND moment < ?", userGuid, Date.now() - LONGEST_DELAY_MS);
-    const add = `INSERT INTO remindedPeople (userGuid, moment, boxId, line, noteId, setterGuid) VALUES (?, ?, ?, ?, ?, ?)
-      ON CONFLICT DO NOTHING`;
-    return db.run(add, userGuid, moment, boxId, line.slice(0, MAX_LINE_LENGTH), note.id, setter.userGuid) > 0;
+    // The words are only in the note.
+    const lineHash = createHash("sha256").update(line).digest("hex");
+    // Cut out and pasted, the line has a date with another id.
+    const same = "SELECT 1 FROM remindedPeople WHERE userGuid = ? AND moment = ? AND noteId = ? AND lineHash = ?";
+    if (line && db.get(same, userGuid, moment, note.id, lineHash)) return false;
+    const add = `INSERT INTO remindedPeople (userGuid, moment, boxId, lineHash, noteId, setterGuid)
+      VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`;
+    return db.run(add, userGuid, moment, boxId, lineHash, note.id, setter.userGuid) > 0;
   }
 }

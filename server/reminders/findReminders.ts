@@ -55,7 +55,9 @@ export function findReminders(document: unknown): Reminder[] {
     });
     return uniqBy(found, ({ moment }) => moment);
   });
-  return reminders.sort((a, b) => b.moment - a.moment).slice(0, MAX_REMINDERS);
+  const latest = reminders.sort((a, b) => b.moment - a.moment).slice(0, MAX_REMINDERS);
+  // Nobody can multiply a date that somebody else has set.
+  return uniqBy(latest, ({ boxId }) => boxId);
 }
 
 /** NaN for no reminder. */

@@ -244,6 +244,13 @@ test.each<{ name: string; change: Change; at5: string[]; at9: string[] }>([
   expect(await note.remindedAt(9)).toEqual(at9);
 });
 
+test("a line that is cut out and pasted right after it has reminded does so no more", async () => {
+  const note = await GroupNote.create([task([date(5)])]);
+  expect(await note.remindedAt(5)).toEqual(ONCE);
+  await note.write([task([date(5, { id: "_pasted" })])], "bob");
+  expect(await note.remindedAt(5.01)).toEqual(ONCE);
+});
+
 test("one that can't be sent holds up no other", async () => {
   const note = await GroupNote.create([task([date(4)])]);
   await note.add(documentOf(task([date(5, { id: "_later" })])), note.users.bob);

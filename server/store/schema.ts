@@ -368,10 +368,10 @@ CREATE TABLE remindedPeople (
   userGuid TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
   moment INTEGER NOT NULL,
   boxId TEXT NOT NULL,
-  line TEXT NOT NULL,
+  lineHash TEXT NOT NULL,
   noteId INTEGER NOT NULL,
   setterGuid TEXT NOT NULL,
-  PRIMARY KEY (userGuid, moment, boxId, line)
+  PRIMARY KEY (userGuid, moment, boxId, lineHash)
 ) WITHOUT ROWID;
 INSERT INTO reminders (noteId, boxId, moment)
   SELECT id, '', unixepoch() * 1000 FROM notes WHERE fields ->> 'type' LIKE 'collaboration%';`;

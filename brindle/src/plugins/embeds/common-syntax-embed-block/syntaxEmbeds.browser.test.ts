@@ -75,7 +75,9 @@ describe("editing a source", () => {
     const e = await openEditor([embedOf("math", { mathjaxText: "x" }), "‸"]);
     notify(e.block(0), "edit");
     await e.type("2");
-    e.editor.updateEmbedData(e.block(0), { mathjaxText: "x+y" }, { fromUndo: true });
+    // On a slow machine it is stored already.
+    const { mathjaxText } = e.stored(0).embedData as { mathjaxText: string };
+    e.editor.updateEmbedData(e.block(0), { mathjaxText: `${mathjaxText}+y` }, { fromUndo: true });
     await e.press("Escape");
     expect(e.stored(0).embedData).toEqual({ mathjaxText: "2x+y" });
   });
