@@ -63,6 +63,20 @@ test.each([
     "<p>Dear Ann,<br>we meet at three.<br>we meet at four.<br>Bring the keys.</p>",
   ],
   [
+    "items that end with a line break, whose origin nobody knows",
+    undefined,
+    "<ul><li>call the bank<br></li><li>tea<br></li></ul>",
+    "<ul><li>call the roofer<br></li><li>tea<br></li></ul>",
+    "<ul><li>call the bank<br></li><li>call the roofer<br></li><li>tea<br></li></ul>",
+  ],
+  [
+    "a sentence behind one that the other has deleted",
+    "The cat sleeps. The dog barks.",
+    "The dog barks.",
+    "**The cat** sleeps. The dog barks.",
+    "**The** dog barks.",
+  ],
+  [
     "a line with words of two others, whose origin nobody knows",
     undefined,
     "Monday 8 to 10 cellar\nTuesday 10 to 12 roof",

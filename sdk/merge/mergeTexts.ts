@@ -94,8 +94,12 @@ function findTextEnd(text: string): number {
   return end;
 }
 
-/** In a letter, a paragraph may have many lines. */
-const SHORT_LINE_STARTS = new RegExp(`${LINE_STARTS.source}|(?=<br\\b)`, "i");
+/** A table's row stays whole, or its cells would come into other columns. */
+const isRow = (line: string) => /<t[dh]\b/i.test(line);
+
+/** Also within the paragraphs of a letter. A line break may end an element as well, and begins no line then. */
+const splitShortLines = (text: string): string[] =>
+  text.split(LINE_STARTS).flatMap((line) => (isRow(line) ? line : line.split(/(?=<br\b[^<>]*>(?!\s*(?:<\/|$)))/i)));
 
 /** Whether two lines, by the places of their common words, have words of their own at one place. */
 function areAtOdds(places: [word: number, other: number][]): boolean {
@@ -107,7 +111,7 @@ function areAtOdds(places: [word: number, other: number][]): boolean {
 
 /** The lines of both, and the common words of those that are most of a line on either side. */
 function findCommonText(theirs: string, mine: string): string {
-  const [theirLines, myLines] = [theirs.split(SHORT_LINE_STARTS), mine.split(SHORT_LINE_STARTS)];
+  const [theirLines, myLines] = [splitShortLines(theirs), splitShortLines(mine)];
   const linePlaces = matchLines(theirLines, myLines);
   const known = new Set(linePlaces);
   const changed = theirLines.map((line, index) => (linePlaces[index] === -1 ? readWords(withoutTick(line)) : []));
@@ -141,7 +145,7 @@ function findCommonText(theirs: string, mine: string): string {
     if (foundLines.length > 1 && runs > 1) return "";
     const pairs = [...places.entries()].filter(([, place]) => place >= 0);
     const [myStart = 0, myEnd = 0] = [foundLines[0]?.start, foundLines.at(-1)?.end];
-    if (areAtOdds([[-1, myStart - 1], ...pairs, [words.length, myEnd]])) return "";
+    if (!isRow(line) && areAtOdds([[-1, myStart - 1], ...pairs, [words.length, myEnd]])) return "";
     return writeWords([...kept.map((word, at) => (at ? word : { ...word, gap: first.gap, mark: first.mark })), end]);
   });
   // Its first line may come after others there.

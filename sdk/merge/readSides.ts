@@ -57,7 +57,7 @@ function alignDeletions(base: Word[], places: number[]): void {
     const isAlike = (at: number) =>
       places[at] === place - start + at && base[at]?.text === base[at + end - start]?.text;
     if (start < end) while (!isBreak(base[first]?.gap) && isAlike(first - 1)) first--;
-    if (first < start && isBreak(base[first]?.gap)) {
+    if (first < start && isBreak(base[first]?.gap) && isBreak(base[first + end - start]?.gap)) {
       places.fill(-1, first, end);
       for (let at = first; at < start; at++) places[at + end - start] = place - start + at;
     }
