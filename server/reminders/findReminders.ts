@@ -61,14 +61,19 @@ export function findReminders(document: unknown): Reminder[] {
 }
 
 /** NaN for no reminder. */
-function momentOf({ date, time, reminder, utcOffset }: Record<string, unknown>): number {
+function momentOf({ date, time, reminder, utcOffset, created, modified }: Record<string, unknown>): number {
   const lead = LEADS_MS.get(reminder);
   if (typeof date !== "number" || lead === undefined) return NaN;
-  const due = new Date(date);
-  if (time) return due.getTime() - lead;
+  const due = time ? new Date(date).getTime() : morningOf(new Date(date), utcOffset);
+  const early = due - lead;
+  const isTooLate = [created, modified].some((moment) => typeof moment === "number" && moment > early);
+  return isTooLate ? due : early;
+}
+
+function morningOf(day: Date, utcOffset: unknown): number {
   // Older clients don't say where the date was set. A server on one's own computer has the same zone.
   const isKnown = typeof utcOffset === "number" && Math.abs(utcOffset) <= MAX_UTC_OFFSET;
-  const offsetMs = (isKnown ? utcOffset : -due.getTimezoneOffset()) * MINUTE_MS;
-  const localMs = due.getTime() + offsetMs;
-  return localMs - (localMs % DAY_MS) + MORNING_MS - offsetMs - lead;
+  const offsetMs = (isKnown ? utcOffset : -day.getTimezoneOffset()) * MINUTE_MS;
+  const localMs = day.getTime() + offsetMs;
+  return localMs - (localMs % DAY_MS) + MORNING_MS - offsetMs;
 }

@@ -127,6 +127,21 @@ describe("a date on 10 March at 14:30 UTC, or only on that day,", () => {
     const [found] = findReminders(documentOf(task([date(0, { date: due, time, reminder, utcOffset })])));
     expect(found && new Date(found.moment).toISOString().slice(0, 16)).toBe(moment);
   });
+
+  test.each([
+    ["no-time-1day", "2027-03-09T08:59", "2027-03-09T09:00"],
+    ["no-time-1day", "2027-03-09T09:01", "2027-03-10T09:00"],
+    ["no-time-1week", "2027-03-05T12:00", "2027-03-10T09:00"],
+    ["1day", "2027-03-10T11:30", "2027-03-10T14:30"],
+  ])("with %s reminds once when it was set or moved at %s, at %s", (reminder, moved, moment) => {
+    const time = !reminder.startsWith("no-time");
+    const due = { date: Date.parse(time ? "2027-03-10T14:30Z" : "2027-03-10T10:00Z"), time, reminder, utcOffset: 0 };
+    const set = Date.parse(`${moved}Z`);
+    for (const times of [{ created: set }, { created: 0, modified: set }]) {
+      const found = findReminders(documentOf(task([date(0, { ...due, ...times })])));
+      expect(found.map((one) => new Date(one.moment).toISOString().slice(0, 16))).toEqual([moment]);
+    }
+  });
 });
 
 test("a date that no editor would write reminds nobody, and keeps no note from being read", () => {

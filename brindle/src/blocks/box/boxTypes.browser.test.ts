@@ -28,7 +28,7 @@ describe("the date box", () => {
     await userEvent.fill(await shown("input.calendar-control"), "07:45");
     await userEvent.click(await shown("#calendar-grid .today"));
     const today = { date: new Date().setHours(7, 45, 0, 0), time: true };
-    expect(due()).toMatchObject({ ...today, reminder: "30minutes" });
+    expect(due()).toMatchObject({ ...today, reminder: "30minutes", modified: Date.now() });
     const allDay = { date: Date.UTC(2025, 0, 15, 10), time: false, reminder: "no-time-1day" };
     await page.getByText("Set Time:").click();
     expect(due()).toMatchObject(allDay);

@@ -1,3 +1,4 @@
+import { isEqual } from "es-toolkit";
 import type { Editor } from "../../editor/Editor.ts";
 import { BOX_TYPE } from "../../interface/enums.ts";
 import { i18n } from "../../locale/i18n.ts";
@@ -55,7 +56,11 @@ export function createCalendarPanel(editor: Editor, block: HTMLElement, boxId: s
     );
   };
   const change = (getFields: (due: DueDate) => Partial<DueDate>) => {
-    if (canChangeBox(editor, boxId)) editor.updateBoxData(boxId, getFields(read()));
+    const data = editor.getBoxData(boxId);
+    const fields = getFields(readDueDate(data));
+    const isOther = !isEqual({ ...data, ...fields }, data);
+    // What is set too late for an early reminder reminds when it is due.
+    if (isOther && canChangeBox(editor, boxId)) editor.updateBoxData(boxId, { ...fields, modified: Date.now() });
     refresh();
   };
 
