@@ -32,12 +32,14 @@ function inZone<Result>(zone: string, act: () => Result): Result {
 test("a day without a time tells where it was chosen, for whoever reminds of it", () => {
   const winter = Date.UTC(2027, 0, 15);
   const summer = Date.UTC(2027, 6, 15);
+  // In New York, whose clocks have changed that night.
+  const afternoon = Date.UTC(2027, 2, 14, 20);
   const offsets = ["America/New_York", "Asia/Kolkata"].map((zone) =>
-    inZone(zone, () => [winter, summer].map((date) => dayOf(date).utcOffset)),
+    inZone(zone, () => [winter, summer, afternoon].map((date) => dayOf(date).utcOffset)),
   );
   expect(offsets).toEqual([
-    [-300, -240],
-    [330, 330],
+    [-300, -240, -300],
+    [330, 330, 330],
   ]);
 });
 

@@ -19,7 +19,10 @@ export type DueDate = {
 /** What is stored of a day without a time. */
 interface Day {
   date: number;
-  /** Where the day was chosen, then, in minutes. Whoever reminds of it needs to know when the day begins there. */
+  /**
+   * Where the day was chosen, in minutes. Whoever reminds of it needs to know when the day begins there. The day before,
+   * on which most do, has the same, also where the clocks change in between.
+   */
   utcOffset: number;
 }
 
@@ -59,7 +62,8 @@ export function createDueDate(now = Date.now()): DueDate {
 }
 
 export function dayOf(dateMs: number): Day {
-  return { date: momentOfDay(dateMs), utcOffset: -new Date(dateMs).getTimezoneOffset() };
+  const start = new Date(new Date(dateMs).setHours(0, 0, 0, 0));
+  return { date: momentOfDay(dateMs), utcOffset: -start.getTimezoneOffset() };
 }
 
 /** Stored for a day without a time, so that readers in other zones see that day as well. */
