@@ -156,11 +156,11 @@ export class Reminders {
     db.run("DELETE FROM remindedPeople WHERE userGuid = ? AND moment < ?", userGuid, Date.now() - LONGEST_DELAY_MS);
     // The words are only in the note.
     const lineHash = createHash("sha256").update(line).digest("hex");
-    // Cut out and pasted, the line has a date with another id.
+    // Cut out and pasted, the line has a date with another id, which copies of the note may have as well.
     const same = "SELECT 1 FROM remindedPeople WHERE userGuid = ? AND moment = ? AND noteId = ? AND lineHash = ?";
-    if (line && db.get(same, userGuid, moment, note.id, lineHash)) return false;
+    const isAlike = line !== "" && db.get(same, userGuid, moment, note.id, lineHash) !== undefined;
     const add = `INSERT INTO remindedPeople (userGuid, moment, boxId, lineHash, noteId, setterGuid)
       VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`;
-    return db.run(add, userGuid, moment, boxId, lineHash, note.id, setter.userGuid) > 0;
+    return db.run(add, userGuid, moment, boxId, lineHash, note.id, setter.userGuid) > 0 && !isAlike;
   }
 }

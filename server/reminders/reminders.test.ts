@@ -197,7 +197,7 @@ test("a date alone in a table's cell reminds of its row", async () => {
   expect(await note.remindedAt(5)).toEqual(["bob: Dentist, Main Street"]);
 });
 
-describe("of a note and its copy,", () => {
+describe("of a note with two alike lines and its copy,", () => {
   test.each([
     { name: "one reminds", change: (words: string) => words, reminded: ["bob: Call the dentist"] },
     {
@@ -206,7 +206,7 @@ describe("of a note and its copy,", () => {
       reminded: ["bob: Call the dentist", "bob: Call the bank"],
     },
   ])("$name", async ({ change, reminded }) => {
-    const note = await GroupNote.create([task([date(5)])]);
+    const note = await GroupNote.create([task([date(5)]), task([date(5, { id: "_alike" })])]);
     const text = JSON.stringify(note.services.documents.read(note.kbGuid, "note"));
     await note.add(JSON.parse(change(text)), note.users.bob);
     expect(await note.remindedAt(5)).toEqual(reminded);
