@@ -259,11 +259,18 @@ describe("an imported note is exported", () => {
     expect(indent).toBe("30px");
     // The editor's sign for a line break is none of the note's.
     expect(await dialog.locator(".editor-box-br img").evaluate((sign) => getComputedStyle(sign).opacity)).toBe("0");
+    const colorBehind = () =>
+      activePane(page)
+        .locator(".editor-main")
+        .first()
+        .evaluate((note) => getComputedStyle(note).color);
+    const color = await colorBehind();
     await dialog.getByRole("combobox", { name: "Width" }).click();
     await page.getByRole("option", { name: "Mobile", exact: true }).click();
     await dialog.getByRole("button", { name: "Black" }).click();
     await dialog.getByRole("button", { name: "Export Photo" }).click();
     const { width, height, data } = PNG.sync.read(await saveAs("Plan.png"));
+    expect(await colorBehind()).toBe(color);
     await dialog.waitFor({ state: "detached" });
     expect([width, data.toString("hex", 0, 4), data.subarray(-4).toString("hex")]).toEqual([
       375,

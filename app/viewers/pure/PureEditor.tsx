@@ -8,7 +8,7 @@ import { useCurrentNote } from "../../viewkit/NoteContext.ts";
 import type { PureViewProps } from "./PureView.tsx";
 
 /** The block editor without anything that helps with writing. @param source Where the document is; read once. */
-export function PureEditor({ source, onLoad, onError, themeMode }: PureViewProps & { source: EditorOptions }) {
+export function PureEditor({ source, onLoad, onError }: PureViewProps & { source: EditorOptions }) {
   const { display } = useAppStore();
   const { kbGuid, docGuid } = useCurrentNote();
   const author = useEditorAuthor();
@@ -29,7 +29,7 @@ export function PureEditor({ source, onLoad, onError, themeMode }: PureViewProps
     previewFiles: [],
     // Most of the note is never scrolled to.
     disableLazyLoading: true,
-    themeMode: themeMode ?? display.theme,
+    themeMode: display.theme,
     cdn: CdnUrlConfig,
     ...source,
     callbacks: {

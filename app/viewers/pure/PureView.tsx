@@ -1,5 +1,6 @@
 import { styled } from "@mui/material/styles";
 import type { CSSProperties, ReactNode } from "react";
+import { classNames } from "../../uikit/classNames.ts";
 import { CustomScroller } from "../../uikit/list/CustomScroller.tsx";
 
 /** What the views take that only show the context's note, as for an export. */
@@ -18,9 +19,11 @@ export interface PureViewProps {
 
 const Root = styled("div")({ display: "flex", flexDirection: "column", minHeight: 0 });
 
-export function PureView({ standardScrollBar, className, style, children }: PureViewProps & { children: ReactNode }) {
+export function PureView(props: PureViewProps & { children: ReactNode }) {
+  const { standardScrollBar, themeMode, className, style, children } = props;
   return (
-    <Root className={className} style={style}>
+    // The mode that an editor is given is the page's, and with it that of the other notes.
+    <Root className={classNames(className, themeMode && `${themeMode}-mode`)} style={style}>
       {standardScrollBar ? children : <CustomScroller>{children}</CustomScroller>}
     </Root>
   );
