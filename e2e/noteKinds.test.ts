@@ -82,6 +82,7 @@ beforeAll(async () => {
       html: `<h2>Dear all</h2><p style="color:#000">red <b>fi</b>sh, blue fish</p>${hostile}<p>Yours</p>`,
     },
     { title: "Plan", html: "<p>Go home</p>" },
+    { title: "Novel", html: Array.from({ length: 99 }, (_each, index) => `<p>Line ${index}.</p>`).join("") },
     { title: "Old", html: '<p>Some <b>bold</b></p><p><img src="index_files/cake.png"></p>', resources },
   ]) {
     guids.set(fields.title, (await docApi.createDoc({ ...place, ...fields })).docGuid);
@@ -183,6 +184,24 @@ describe("a lite note", () => {
 });
 
 describe("a legacy note", () => {
+  test("is written in where its reader is, wherever they have written before", async () => {
+    await noteRow(page, "Novel").click();
+    await editPageAtEnd();
+    await page.keyboard.type(" End");
+    for (const line of ["Line 50.", "Line 9."]) {
+      await page.keyboard.press("Control+e");
+      await button("Edit (Ctrl+E)").waitFor();
+      await frame()
+        .getByText(line)
+        .evaluate((element) => element.scrollIntoView());
+      await page.keyboard.press("Control+e");
+      await frame().locator("body[contenteditable=true]:focus").waitFor();
+      await page.keyboard.type("Now ");
+      await frame().getByText(`Now ${line}`).waitFor();
+    }
+    await closeTab();
+  });
+
   test("runs none of its scripts, is edited, searched, and keeps the last keys", async () => {
     const before = await fetchStored("Letter");
     await noteRow(page, "Letter").click();

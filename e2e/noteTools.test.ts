@@ -65,12 +65,16 @@ test("the outline leads to a heading, also to write there, follows the scrolling
   await pane.locator("h2", { hasText: "Second" }).evaluate((heading) => heading.scrollIntoView());
   await pane.getByRole("treeitem", { name: "Second", selected: true }).waitFor();
 
-  // Who has read that far writes there, though the panel had the keys.
+  // Who has read that far writes there, though the panel had the keys, and wherever they have written before.
   await page.getByRole("button", { name: "Pin beside the note" }).click();
-  await page.getByRole("dialog").getByRole("treeitem", { name: "Second" }).click();
-  await page.keyboard.press("Control+e");
-  await page.keyboard.type("The ");
-  await pane.locator("h2", { hasText: "The Second" }).waitFor();
+  for (const title of ["Second", "First"]) {
+    await page.getByRole("dialog").getByRole("treeitem", { name: title }).click();
+    await page.keyboard.press("Control+e");
+    await page.keyboard.type("The ");
+    await pane.locator("h2", { hasText: `The ${title}` }).waitFor();
+    await page.keyboard.press("Control+e");
+    await pane.getByRole("button", { name: "Outline" }).click();
+  }
 });
 
 test("a note that goes back to a version has that version's title and text everywhere", async (context) => {

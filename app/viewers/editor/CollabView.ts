@@ -282,7 +282,9 @@ export class CollabView {
   }
 
   private goOnWriting(editor: Editor): void {
-    if (!this.goBack?.() && !editor.enterView()) return beginWriting(editor);
+    // Whoever has read on since goes on there: the old place would be out of sight.
+    const isBack = this.goBack?.() && editor.isCaretOnShow();
+    if (!isBack && !editor.enterView()) return beginWriting(editor);
     // What was selected to be copied isn't to be written over.
     getSelection()?.collapseToEnd();
     this.focus();

@@ -599,6 +599,7 @@ export class Editor extends EditorState {
   readonly scrollToMiddleView = this.forward(scrolling.scrollToMiddleView);
   readonly scrollToBottomView = this.debounced(() => scrolling.keepCaretOffBottom(this), 50);
   readonly enterView = this.forward(scrolling.enterView);
+  readonly isCaretOnShow = this.forward(scrolling.isCaretOnShow);
   readonly animateScrollToBlock = this.forward(scrolling.animateScrollToBlock);
   readonly getCurrentScale = (): number => this.callbacks.onGetCurrentScale?.(this) ?? 1;
   readonly isSetScale = (): boolean => this.callbacks.isSetScale?.(this) ?? false;

@@ -29,6 +29,12 @@ function getCaretBottom(editor: Editor): number | undefined {
   return (rect?.height ? rect : startBlock?.getBoundingClientRect())?.bottom;
 }
 
+export function isCaretOnShow(editor: Editor): boolean {
+  const { top, height } = getView(editor);
+  const bottom = getCaretBottom(editor);
+  return bottom !== undefined && bottom >= top && bottom <= top + height;
+}
+
 export function scrollToMiddleView(editor: Editor): void {
   const bottom = getCaretBottom(editor);
   if (bottom === undefined) return;
@@ -68,13 +74,11 @@ function enterFirstLineOnShow(editor: Editor, viewTop: number): void {
 }
 
 /**
- * Puts the caret where somebody is who has only read: at the match that a search has led to, if that is still on show, or
- * else into the first line that is. False in the title, which is no place to go on.
+ * Puts the caret where somebody has read to: at the match that a search has led to, if that is still on show, or else into
+ * the first line that is. False in the title, which is no place to go on.
  */
 export function enterView(editor: Editor): boolean {
-  const { top, height } = getView(editor);
-  const bottom = editor.findDialog.selectMatch() ? getCaretBottom(editor) : undefined;
-  if (bottom === undefined || bottom < top || bottom > top + height) enterFirstLineOnShow(editor, top);
+  if (!editor.findDialog.selectMatch() || !isCaretOnShow(editor)) enterFirstLineOnShow(editor, getView(editor).top);
   const { startBlock } = editor.getSelectionDetail();
   return startBlock !== undefined && !editor.isTitleBlock(startBlock);
 }

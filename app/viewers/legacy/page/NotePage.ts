@@ -8,6 +8,7 @@ import { OutlineHistory } from "./OutlineHistory.ts";
 import {
   exec,
   findTextBelow,
+  getCaretBottom,
   getCaretElement,
   getRange,
   keepPlace,
@@ -18,12 +19,19 @@ import {
 import { fitFrame, getPartOnShow, keepTextReadable } from "./pageLook.ts";
 import type { PageContent } from "./protocol.ts";
 import { readLines } from "./readLines.ts";
-import { showForReading, showInstead } from "./readingView.ts";
+import { getShownRoot, showForReading, showInstead } from "./readingView.ts";
 import { readCommandStatus } from "./styleCommands.ts";
 
 const STATUS_DELAY_MS = 100;
 const HEADINGS_DELAY_MS = 500;
 const ROW_PX = 20;
+const NEW_ROW_PX = 60;
+
+/** Also just below: in an outline, the row that Enter has begun comes into view with its first letter. */
+function isOnShow(clientY: number): boolean {
+  const { top, bottom } = getPartOnShow();
+  return clientY >= top && clientY <= bottom + NEW_ROW_PX;
+}
 
 /** The state of the page: whether it is being edited, and whether it has changes that are not stored. */
 export class NotePage {
@@ -50,10 +58,16 @@ export class NotePage {
     this.isReadOnly = readOnly;
     if (readOnly) this.goBack = keepPlace();
     document.body.contentEditable = String(!readOnly);
+    const isRendered = getShownRoot() !== document.body;
     void this.showNote();
     if (readOnly) return;
-    if (this.goBack) this.goBack();
-    else this.enterView();
+    if (this.goBack) {
+      this.goBack();
+      // What was rendered has other heights, so the view doesn't tell how far somebody has read.
+      if (isRendered || isOnShow(getCaretBottom())) return;
+      getSelection()?.removeAllRanges();
+    }
+    this.enterView();
   }
 
   switchMode(readOnly: boolean, takesFocus: boolean): void {
@@ -64,13 +78,12 @@ export class NotePage {
     getSelection()?.collapseToEnd();
   }
 
-  /** Who has only read goes on at the hit of a search, if it is still on show, or else in the first line that is. */
+  /** Who has read on writes at the hit of a search, if it is still on show, or else in the first line that is. */
   private enterView(): void {
-    const { top, bottom } = getPartOnShow();
+    const { top } = getPartOnShow();
     const hit = getLastHit();
-    const hitBottom = hit?.getBoundingClientRect().bottom ?? -Infinity;
     const line = top > 0 ? findTextBelow(top + ROW_PX) : undefined;
-    if (hit && hitBottom > top && hitBottom < bottom) getSelection()?.collapse(hit.endContainer, hit.endOffset);
+    if (hit && isOnShow(hit.getBoundingClientRect().bottom)) getSelection()?.collapse(hit.endContainer, hit.endOffset);
     else if (line) select(line);
   }
 

@@ -211,6 +211,17 @@ export function getCaretElement(): Element | undefined {
   return (node instanceof Element ? node : node?.parentElement) ?? undefined;
 }
 
+/** In pixels of the page. */
+export function getCaretBottom(): number {
+  const range = getRange();
+  const { height = 0, bottom = NaN } = range?.getBoundingClientRect() ?? {};
+  if (!range || height > 0) return bottom;
+  // In an empty line a range measures nothing.
+  const { startContainer, startOffset } = range;
+  const node = startContainer.childNodes[startOffset] ?? startContainer;
+  return node instanceof Element ? node.getBoundingClientRect().bottom : bottom;
+}
+
 /** Whether the caret has neither text nor a picture between itself and that edge of the element. */
 export function isCaretAt(edge: "start" | "end", element: Element): boolean {
   const caret = getRange();
