@@ -12,8 +12,9 @@ const FONTS = [
   "sans-serif",
 ].join(", ");
 
+/** In another unit Chromium would write the text's size into each line that becomes a list, and a later heading keeps it. */
 const DEFAULT_STYLE = `<style id="orv_custom_css">
-html, .orv-editor-body { font-size: 12pt; }
+html, .orv-editor-body { font-size: 16px; }
 .orv-editor-body { font-family: ${FONTS}; line-height: 1.6; margin: 0 auto; padding: 20px 16px; position: relative; }
 html .orv-editor-body { padding-left: 48px; padding-right: 48px; }
 .orv-editor-body :is(h1, h2, h3, h4, h5, h6) { margin: 20px 0 10px; padding: 0; font-weight: bold; }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { HtmlTools } from "../../../../sdk/index.ts";
 import { runCommand } from "./styleCommands.ts";
 
 test.each(["orderedList", "unorderedList"])(
@@ -17,3 +18,13 @@ test.each(["orderedList", "unorderedList"])(
     expect(getSelection()?.anchorNode?.parentElement?.closest("ol, ul")).not.toBeNull();
   },
 );
+
+test("a line that was a list item becomes as large a heading as any other", async () => {
+  const page = await HtmlTools.html2result("", new URLSearchParams());
+  document.head.append(...new DOMParser().parseFromString(page, "text/html").querySelectorAll("style"));
+  document.body.innerHTML = '<div contenteditable class="orv-editor-body"><p>one</p><p>two</p></div>';
+  getSelection()?.collapse(document.querySelector("p + p"), 0);
+  for (const command of ["unorderedList", "clearList", "heading1"]) runCommand(command);
+  const heading = document.querySelector("h1") ?? expect.unreachable("no heading");
+  expect(heading.innerHTML).toBe("two");
+});
