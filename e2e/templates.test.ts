@@ -107,6 +107,7 @@ test("a note with a table and a picture becomes a template, which is edited, sta
   await chooseAction("Edit");
   await expectTableAndPicture(templateEditor());
   await templateEditor().locator(".root-container:focus").waitFor();
+  await button(templateEditor(), "Read (Ctrl+E)").waitFor();
   await page.keyboard.press("End");
   await page.keyboard.type(" four");
   await page.keyboard.press("Control+Home");

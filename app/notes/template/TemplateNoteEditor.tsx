@@ -125,6 +125,7 @@ export const TemplateNoteEditor = observer(function TemplateNoteEditor({ note, f
         />
         <ToolbarButton
           tipId={isEditing ? "toolbar.read" : "toolbar.edit"}
+          shortcut="CtrlOrCmd+E"
           className={isEditing ? "saved" : undefined}
           disabled={!mode}
           onClick={() => view.setReadOnly(isEditing)}
