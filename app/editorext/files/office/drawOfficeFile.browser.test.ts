@@ -272,6 +272,23 @@ test("cells show their whole values as their formats say, and a formula that nob
   expect(page.body.innerText).toContain("=SUM(A1:A2)");
 });
 
+test("a joined cell stands beside those of its rows that aren't hidden", async () => {
+  const sheet = utils.aoa_to_sheet([
+    ["Mill", 1],
+    ["", 2],
+    ["", 3],
+    ["Farm", 4],
+    ["", 5],
+    ["Port", 6],
+  ]);
+  sheet["!merges"] = ["A1:A3", "A4:A5"].map(utils.decode_range);
+  sheet["!rows"] = [{ hidden: true }, {}, {}, {}, { hidden: true }];
+  const bytes = write(utils.book_new(sheet, "Orders"), { type: "array", bookType: "xlsx" });
+  const page = await show(await draw(new Uint8Array(bytes), "xlsx"));
+  const rows = [...page.querySelectorAll("tr")].map((row) => row.innerText.trim().split(/\s+/).join(" "));
+  expect(rows.slice(1, 5)).toEqual(["2 Mill 2", "3 3", "4 Farm 4", "6 Port 6"]);
+});
+
 test("days are counted as the workbook's program does", async () => {
   const sheet = utils.aoa_to_sheet([[-1.5, -10, 60]]);
   for (const [place, z] of Object.entries({ A1: "[h]:mm", B1: "yyyy-mm-dd", C1: "yyyy-mm-dd" }))

@@ -1,5 +1,5 @@
 import { type CellObject, read, SSF, utils, type WorkBook, type WorkSheet } from "@e965/xlsx";
-import { escape, sum } from "es-toolkit";
+import { escape, range, sum } from "es-toolkit";
 import { type Unzipped, zipSync } from "fflate";
 import { fillPoints } from "./charts/fillPoints.ts";
 import { COLUMN_WIDTH, drawOverSheet, findSheetParts, MOST_OBJECTS, ROW_HEIGHT } from "./drawOverSheet.ts";
@@ -52,25 +52,31 @@ const NUMBER_IN_TEXT = /^[\d\p{Zs}\p{Sc}.,:/+()%-]{1,40}$/u;
 /** Both have gaps. */
 type Row = (CellObject | undefined)[] | undefined;
 
+/** A joined cell. */
 interface Span {
-  rows: number;
-  columns: number;
+  /** Where its content is stored, which can be a hidden row. */
+  row: number;
+  column: number;
+  /** Of those that it covers, without the hidden ones. */
+  shownRows: number[];
+  columnCount: number;
 }
 
-/** By "row,column": the size of each joined cell, and nothing for those that it covers. */
-function readSpans({ "!merges": merges = [] }: WorkSheet, rowCount: number, columnCount: number) {
-  const spans = new Map<string, Span | undefined>();
+/** By "row,column" of each cell that is joined with others. */
+function readSpans({ "!merges": merges = [] }: WorkSheet, heights: number[], columnCount: number) {
+  const spans = new Map<string, Span>();
   // Honest ones don't overlap.
-  let cellsLeft = rowCount * columnCount;
+  let cellsLeft = heights.length * columnCount;
   for (const { s, e } of merges) {
-    const lastRow = Math.min(e.r, rowCount - 1);
+    const lastRow = Math.min(e.r, heights.length - 1);
     const lastColumn = Math.min(e.c, columnCount - 1);
     if (lastRow < s.r || lastColumn < s.c) continue;
     cellsLeft -= (lastRow - s.r + 1) * (lastColumn - s.c + 1);
     if (cellsLeft < 0) break;
-    for (let row = s.r; row <= lastRow; row++)
-      for (let column = s.c; column <= lastColumn; column++) spans.set(`${row},${column}`, undefined);
-    spans.set(`${s.r},${s.c}`, { rows: lastRow - s.r + 1, columns: lastColumn - s.c + 1 });
+    const shownRows = range(s.r, lastRow + 1).filter((row) => heights[row]);
+    const span = { row: s.r, column: s.c, shownRows, columnCount: lastColumn - s.c + 1 };
+    for (const row of shownRows)
+      for (let column = s.c; column <= lastColumn; column++) spans.set(`${row},${column}`, span);
   }
   return spans;
 }
@@ -132,7 +138,7 @@ class SheetWriter {
     ].filter(Boolean);
     const attributes = [
       classes.length > 0 && ` class="${classes.join(" ")}"`,
-      span && ` rowspan="${span.rows}" colspan="${span.columns}"`,
+      span && ` rowspan="${span.shownRows.length}" colspan="${span.columnCount}"`,
       color && ` style="color: ${color}"`,
     ].filter(Boolean);
     const isNumber = cell.t in CLASS_OF_TYPE || NUMBER_IN_TEXT.test(text);
@@ -161,7 +167,6 @@ class SheetWriter {
       ...ends.map(({ r }) => r),
     );
     const rowCount = Math.min(MOST_ROWS, Math.floor(this.cellsLeft / columnCount), lastRow + 1);
-    const spans = readSpans(sheet, rowCount, columnCount);
 
     const widths = Array.from({ length: columnCount }, (_, column) => {
       const looks = sheet["!cols"]?.[column];
@@ -172,20 +177,22 @@ class SheetWriter {
       // The package takes its points for pixels.
       return looks?.hidden ? 0 : looks?.hpt === undefined ? ROW_HEIGHT : looks.hpt * PIXELS_IN_POINT;
     });
+    const spans = readSpans(sheet, heights, columnCount);
     const drawnWidths = [...widths];
     const rows: string[] = [];
     for (const [row, height] of heights.entries()) {
       if (this.lettersLeft < 0) break;
       const drawn = widths.map((_width, column) => {
-        const place = `${row},${column}`;
-        const span = spans.get(place);
-        if (!height || (spans.has(place) && !span)) return "";
-        const cell = this.showFormula(cells[row]?.[column]);
+        const span = spans.get(`${row},${column}`);
+        const isCovered = span && (span.shownRows[0] !== row || span.column !== column);
+        if (!height || isCovered) return "";
+        const cell = this.showFormula(cells[span?.row ?? row]?.[column]);
         const { markup, leastWidth } = this.drawCell(cell, cells[row]?.[column + 1], span);
-        const last = column + (span?.columns ?? 1) - 1;
         // A hidden column stays so.
-        if (drawnWidths[last])
-          drawnWidths[last] = Math.max(drawnWidths[last], leastWidth - sum(drawnWidths.slice(column, last)));
+        let last = column + (span?.columnCount ?? 1) - 1;
+        while (last > column && !drawnWidths[last]) last--;
+        const width = drawnWidths[last];
+        if (width) drawnWidths[last] = Math.max(width, leastWidth - sum(drawnWidths.slice(column, last)));
         return markup;
       });
       rows.push(height ? `<tr style="height: ${height}px"><th>${row + 1}</th>${drawn.join("")}` : "");
