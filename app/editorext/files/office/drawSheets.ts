@@ -42,15 +42,17 @@ const SHEET_LOOKS = `
   .beyond { top: 100%; width: 120px; height: 200px; white-space: normal; }
   .number { text-align: right; }
   .state { text-align: center; }
-  .runs-on { overflow: visible; }`;
+  .runs-on { overflow: visible; }
+  .runs-on > div { width: max-content; min-width: 100%; overflow: hidden; }`;
 
 const CLASS_OF_TYPE: Record<string, string> = { n: "number", d: "number", b: "state", e: "state" };
 
 /** Or a date. Programs that export tables often write both as texts. */
 const NUMBER_IN_TEXT = /^[\d\p{Zs}\p{Sc}.,:/+()%-]{1,40}$/u;
 
+type Line = (CellObject | undefined)[];
 /** Both have gaps. */
-type Row = (CellObject | undefined)[] | undefined;
+type Row = Line | undefined;
 
 /** A joined cell. */
 interface Span {
@@ -82,6 +84,18 @@ function readSpans({ "!merges": merges = [] }: WorkSheet, heights: number[], col
 }
 
 const isFilled = (cell: CellObject | undefined) => !!cell && (cell.t === "z" ? !!cell.f : cell.v !== "");
+
+/**
+ * How wide the words of a cell can be that go on over the empty ones beside it, up to the next words.
+ * @param line What the row shows in each column.
+ * @param end The column after the cell.
+ */
+function findRoom(look: string, line: Line, widths: number[], column: number, end: number): number {
+  const isHidden = !sum(widths.slice(column, end));
+  const next = line.findIndex((cell, at) => at >= end && isFilled(cell));
+  if (isHidden || look.includes("pre-wrap") || next === end) return 0;
+  return next < 0 ? Infinity : sum(widths.slice(column, next)) - measureInCell("", look);
+}
 
 function countDays(files: Unzipped, { Workbook }: WorkBook): DayCount {
   if (Workbook?.WBProps?.date1904) return "from1904";
@@ -126,24 +140,24 @@ class SheetWriter {
   }
 
   /** The least width is that of a number, a part of which would read as another one. */
-  private drawCell(cell: CellObject, next: CellObject | undefined, span: Span | undefined) {
+  private drawCell(cell: CellObject, span: Span | undefined, column: number, line: Line, widths: number[]) {
     const { text: fullText, color } = formatCell(cell, this.days);
     const text = fullText.slice(0, MOST_LETTERS_IN_CELL);
     const number = Number.parseInt((cell.s as { fgColor?: { rgb?: string } } | undefined)?.fgColor?.rgb ?? "", 16);
     const look = this.looks[number];
-    const classes = [
-      look && `x${number}`,
-      CLASS_OF_TYPE[cell.t],
-      cell.t === "s" && !isFilled(next) && "runs-on",
-    ].filter(Boolean);
+    const end = column + (span?.columnCount ?? 1);
+    const room = cell.t === "s" ? findRoom(look ?? USUAL_FONT, line, widths, column, end) : 0;
+    const classes = [look && `x${number}`, CLASS_OF_TYPE[cell.t], room > 0 && "runs-on"].filter(Boolean);
     const attributes = [
       classes.length > 0 && ` class="${classes.join(" ")}"`,
       span && ` rowspan="${span.shownRows.length}" colspan="${span.columnCount}"`,
       color && ` style="color: ${color}"`,
     ].filter(Boolean);
+    const words =
+      room > 0 && room < Infinity ? `<div style="max-width: ${room}px">${escape(text)}</div>` : escape(text);
     const isNumber = cell.t in CLASS_OF_TYPE || NUMBER_IN_TEXT.test(text);
     return {
-      markup: `<td${attributes.join("")}>${escape(text)}</td>`,
+      markup: `<td${attributes.join("")}>${words}</td>`,
       leastWidth: isNumber ? measureInCell(text, look ?? USUAL_FONT) : 0,
     };
   }
@@ -182,12 +196,13 @@ class SheetWriter {
     const rows: string[] = [];
     for (const [row, height] of heights.entries()) {
       if (this.lettersLeft < 0) break;
-      const drawn = widths.map((_width, column) => {
-        const span = spans.get(`${row},${column}`);
+      const joined = widths.map((_, column) => spans.get(`${row},${column}`));
+      const line = joined.map((span, column) => cells[span?.row ?? row]?.[span?.column ?? column]);
+      const drawn = joined.map((span, column) => {
         const isCovered = span && (span.shownRows[0] !== row || span.column !== column);
         if (!height || isCovered) return "";
-        const cell = this.showFormula(cells[span?.row ?? row]?.[column]);
-        const { markup, leastWidth } = this.drawCell(cell, cells[row]?.[column + 1], span);
+        const cell = this.showFormula(line[column]);
+        const { markup, leastWidth } = this.drawCell(cell, span, column, line, drawnWidths);
         // A hidden column stays so.
         let last = column + (span?.columnCount ?? 1) - 1;
         while (last > column && !drawnWidths[last]) last--;
