@@ -43,7 +43,8 @@ const SHEET_LOOKS = `
   .number { text-align: right; }
   .state { text-align: center; }
   .runs-on { overflow: visible; }
-  .runs-on > div { width: max-content; min-width: 100%; overflow: hidden; }`;
+  .runs-on > div { width: max-content; min-width: 100%; overflow: hidden; }
+  .runs-on > .back { float: right; }`;
 
 const CLASS_OF_TYPE: Record<string, string> = { n: "number", d: "number", b: "state", e: "state" };
 
@@ -86,15 +87,22 @@ function readSpans({ "!merges": merges = [] }: WorkSheet, heights: number[], col
 const isFilled = (cell: CellObject | undefined) => !!cell && (cell.t === "z" ? !!cell.f : cell.v !== "");
 
 /**
- * How wide the words of a cell can be that go on over the empty ones beside it, up to the next words.
+ * Lets the words of a cell go on over the empty ones beside it, up to the next words.
  * @param line What the row shows in each column.
  * @param end The column after the cell.
+ * @returns Nothing where there is no room for more than the cell has.
  */
-function findRoom(look: string, line: Line, widths: number[], column: number, end: number): number {
-  const isHidden = !sum(widths.slice(column, end));
+function runOn(text: string, look: string, line: Line, widths: number[], column: number, end: number) {
+  const width = sum(widths.slice(column, end));
+  if (!width || look.includes("pre-wrap")) return undefined;
   const next = line.findIndex((cell, at) => at >= end && isFilled(cell));
-  if (isHidden || look.includes("pre-wrap") || next === end) return 0;
-  return next < 0 ? Infinity : sum(widths.slice(column, next)) - measureInCell("", look);
+  if (next < 0) return escape(text);
+  const isBack = next === end && look.includes("text-align: right");
+  const start = isBack ? 1 + line.findLastIndex((cell, at) => at < column && isFilled(cell)) : column;
+  if (start === column && next === end) return undefined;
+  if (measureInCell(text, look) <= width) return escape(text);
+  const room = sum(widths.slice(start, next)) - measureInCell("", look);
+  return `<div${isBack ? ' class="back"' : ""} style="max-width: ${room}px">${escape(text)}</div>`;
 }
 
 function countDays(files: Unzipped, { Workbook }: WorkBook): DayCount {
@@ -146,18 +154,16 @@ class SheetWriter {
     const number = Number.parseInt((cell.s as { fgColor?: { rgb?: string } } | undefined)?.fgColor?.rgb ?? "", 16);
     const look = this.looks[number];
     const end = column + (span?.columnCount ?? 1);
-    const room = cell.t === "s" ? findRoom(look ?? USUAL_FONT, line, widths, column, end) : 0;
-    const classes = [look && `x${number}`, CLASS_OF_TYPE[cell.t], room > 0 && "runs-on"].filter(Boolean);
+    const running = cell.t === "s" ? runOn(text, look ?? USUAL_FONT, line, widths, column, end) : undefined;
+    const classes = [look && `x${number}`, CLASS_OF_TYPE[cell.t], running && "runs-on"].filter(Boolean);
     const attributes = [
       classes.length > 0 && ` class="${classes.join(" ")}"`,
       span && ` rowspan="${span.shownRows.length}" colspan="${span.columnCount}"`,
       color && ` style="color: ${color}"`,
     ].filter(Boolean);
-    const words =
-      room > 0 && room < Infinity ? `<div style="max-width: ${room}px">${escape(text)}</div>` : escape(text);
     const isNumber = cell.t in CLASS_OF_TYPE || NUMBER_IN_TEXT.test(text);
     return {
-      markup: `<td${attributes.join("")}>${words}</td>`,
+      markup: `<td${attributes.join("")}>${running ?? escape(text)}</td>`,
       leastWidth: isNumber ? measureInCell(text, look ?? USUAL_FONT) : 0,
     };
   }
