@@ -289,6 +289,34 @@ test("a joined cell stands beside those of its rows that aren't hidden", async (
   expect(rows.slice(1, 5)).toEqual(["2 Mill 2", "3 3", "4 Farm 4", "6 Port 6"]);
 });
 
+test("long words of a cell go on over the empty ones beside it, and turned ones stay in theirs", async () => {
+  const long = "To be paid by the end of April";
+  const sheet = utils.aoa_to_sheet([
+    [long, null, "next"],
+    [null, null, null, long, 1],
+    [long, 1],
+  ]);
+  const parts = unzipSync(new Uint8Array(write(utils.book_new(sheet, "Bills"), { type: "array", bookType: "xlsx" })));
+  const change = (name: string, ...changes: [string, string][]) => ({
+    [name]: changes.reduce((text, [from, to]) => text.replace(from, to), strFromU8(parts[name] as Uint8Array)),
+  });
+  const looks = [`horizontal="right"`, `textRotation="90"`].map((look) => `<xf><alignment ${look}/></xf>`).join("");
+  const styled = pack({
+    ...parts,
+    ...change("xl/styles.xml", ["</cellXfs>", `${looks}</cellXfs>`]),
+    ...change("xl/worksheets/sheet1.xml", [`r="D2"`, `r="D2" s="1"`], [`r="A3"`, `r="A3" s="2"`]),
+  });
+  const page = await show(await draw(styled, "xlsx"));
+  const find = (row: number, column: number) => page.querySelectorAll("tr")[row]?.children[column] as HTMLElement;
+  const measure = (cell: HTMLElement) => (cell.firstElementChild ?? cell).getBoundingClientRect();
+  const [onward, back, turned] = [find(1, 1), find(2, 4), find(3, 1)].map(measure);
+  expect(onward?.right).toBeGreaterThan(measure(find(1, 2)).left);
+  expect(onward?.right).toBeLessThanOrEqual(measure(find(1, 3)).left);
+  expect(back?.left).toBeLessThan(measure(find(2, 3)).left);
+  expect(back?.right).toBeLessThanOrEqual(measure(find(2, 5)).left);
+  expect(turned?.height).toBeGreaterThan(turned?.width ?? 0);
+});
+
 test("days are counted as the workbook's program does", async () => {
   const sheet = utils.aoa_to_sheet([[-1.5, -10, 60]]);
   for (const [place, z] of Object.entries({ A1: "[h]:mm", B1: "yyyy-mm-dd", C1: "yyyy-mm-dd" }))

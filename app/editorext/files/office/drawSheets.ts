@@ -94,7 +94,7 @@ const isFilled = (cell: CellObject | undefined) => !!cell && (cell.t === "z" ? !
  */
 function runOn(text: string, look: string, line: Line, widths: number[], column: number, end: number) {
   const width = sum(widths.slice(column, end));
-  if (!width || look.includes("pre-wrap")) return undefined;
+  if (!width || /pre-wrap|writing-mode/.test(look)) return undefined;
   const next = line.findIndex((cell, at) => at >= end && isFilled(cell));
   if (next < 0) return escape(text);
   const isBack = next === end && look.includes("text-align: right");

@@ -9,6 +9,8 @@ const context = document.createElement("canvas").getContext("2d") as CanvasRende
 const measureIn = memoize((look: string) => {
   const { style } = document.createElement("td");
   style.cssText = look;
+  // Turned text makes its row higher.
+  if (style.writingMode) return () => 0;
   const indent = Number.parseFloat(style.paddingLeft || style.paddingRight) || PADDING;
   return memoize((text: string) => {
     context.font = style.font;

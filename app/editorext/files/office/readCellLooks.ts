@@ -92,9 +92,23 @@ class LookWriter {
       .join("; ");
 }
 
+/** @param turn In degrees to the left, from 91 on to the right, and 255 for one letter below the other. */
+function writeTurn(turn: number, down: string): string {
+  const isUp = turn <= 90;
+  const mode = isUp ? "sideways-lr" : "sideways-rl";
+  const side = { top: isUp ? "right" : "left", center: "center" }[down] ?? (isUp ? "left" : "right");
+  return [
+    `writing-mode: ${turn > 180 ? "vertical-rl; text-orientation: upright" : mode}`,
+    `padding: 3px 0; text-align: ${side}; vertical-align: middle`,
+  ].join("; ");
+}
+
 function writeAlignment(look: Element): string {
   const alignment = find(look, "alignment");
   const read = (name: string) => alignment?.getAttribute(name) ?? "";
+  const turn = Number(read("textRotation")) || 0;
+  // Slightly tilted text stays level.
+  const isTurned = turn >= 45 && (turn <= 90 || turn >= 135);
   const across = ALIGNMENTS[read("horizontal")];
   const down = { top: "top", center: "middle" }[read("vertical")];
   const indent = Math.min(20, Number(read("indent")) || 0);
@@ -103,6 +117,7 @@ function writeAlignment(look: Element): string {
     down && `vertical-align: ${down}`,
     /^(?:1|true)$/.test(read("wrapText")) && "white-space: pre-wrap",
     indent > 0 && `padding-${across === "right" ? "right" : "left"}: ${indent * 9}px`,
+    isTurned && writeTurn(turn, read("vertical")),
   ]
     .filter(Boolean)
     .join("; ");
