@@ -5,7 +5,7 @@ import { bytesToBase64 } from "../../../../base/index.ts";
 import { NOTE_STYLE } from "./numberNotes.ts";
 import { isNew, TEXT_PART } from "./packageParts.ts";
 import { PAGE_STYLE, PAGES_STYLE } from "./openFields.ts";
-import { prepareDocument, SOUND_STYLE } from "./prepareDocument.ts";
+import { prepareDocument, SECTION_STYLE, SOUND_STYLE } from "./prepareDocument.ts";
 
 /** No browser shows them. */
 const UNKNOWN_PICTURE = /\.(?:em[fz]|tiff?|wm[fz])$/i;
@@ -23,6 +23,7 @@ const DOCUMENT_LOOKS = `
   .docx-wrapper > section.docx { margin-bottom: 20px !important; box-shadow: 0 1px 4px #0004 !important; }
   /* Notes have their numbers as text. */
   section.docx > ol { margin: 12px 0; padding: 4px 0 0; border-top: 1px solid #888; list-style: none; }
+  section.docx > article:has(+ article) { margin-bottom: 0; }
   span:has(> .docx_${SOUND_STYLE}) { display: ruby; }
   .docx_${SOUND_STYLE} { display: ruby-text; font-size: 50%; }`;
 
@@ -73,6 +74,22 @@ function putPictures(body: HTMLElement, pictures: Map<string, Uint8Array>): stri
   return looks.join("\n");
 }
 
+/** Puts what goes on below the section before on its page, unless the two pages are of different sizes. */
+function joinSections(body: HTMLElement): void {
+  for (const mark of body.querySelectorAll(`.docx_${SECTION_STYLE}`)) {
+    const page = mark.closest("section");
+    const before = page?.previousElementSibling;
+    mark.remove();
+    if (!before || before.getAttribute("style") !== page.getAttribute("style")) continue;
+    // Its notes stand below all text.
+    for (const name of ["article", "ol"]) {
+      const last = [...before.children].findLast((each) => each.matches(`article, ${name}`));
+      last?.after(...page.querySelectorAll(`:scope > ${name}`));
+    }
+    page.remove();
+  }
+}
+
 /** Headers and footers are the same on each page but for its number. */
 function numberPages(body: HTMLElement): void {
   const pages = body.querySelectorAll("section");
@@ -109,6 +126,7 @@ export async function drawDocument(files: Unzipped): Promise<string> {
   const styles = document.createElement("div");
   await renderAsync(zipSync(files, { level: 0 }), body, styles, { useBase64URL: true, h: countElements() });
   for (const place of body.querySelectorAll(`.docx_${NOTE_STYLE}`)) place.remove();
+  joinSections(body);
   numberPages(body);
   lightenText(body);
   const pictureLooks = putPictures(body, pictures);

@@ -209,6 +209,21 @@ test("a Word file's fields show what they have led to, and its pages their numbe
   expect(readLines(await show(await draw(word, "docx")))).toEqual(shown);
 });
 
+test("a Word file's sections begin a page only where they ask for it", async () => {
+  const section = (type: string) => `<w:sectPr><w:type w:val="${type}"/></w:sectPr>`;
+  const end = (type: string) => `<w:pPr>${section(type)}</w:pPr>`;
+  const newPage = `<w:r><w:br w:type="page"/></w:r>`;
+  const texts = [
+    line(end("continuous") + say("One")),
+    line(end("continuous") + say("Two")),
+    line(end("nextPage") + say("Three") + newPage),
+    line(say("Four")),
+  ];
+  const page = await show(await draw(packWord(texts.join("") + section("continuous"), [], {}), "docx"));
+  const pages = [...page.querySelectorAll("section")].map((each) => each.innerText.split(/\s+/).join(" ").trim());
+  expect(pages).toEqual(["One Two", "Three", "Four"]);
+});
+
 test("a file full of large pictures stays light", async () => {
   // Noise, which no format makes small.
   const canvas = new OffscreenCanvas(2000, 2000);

@@ -41,6 +41,8 @@ const SETTINGS = /^word\/(?:fontTable|settings|styles|webSettings)\.xml$/;
 
 /** The style of what is written above a character to tell how it sounds. */
 export const SOUND_STYLE = "orv-sound";
+/** Stands where a section begins on the page on which the one before ends, and shows nothing. */
+export const SECTION_STYLE = "orv-section";
 
 /** Shows the text as it is when all changes are taken. */
 function takeChanges(part: Document): void {
@@ -109,6 +111,28 @@ function inheritMargins(part: Document): void {
   }
 }
 
+/** Marks those that go on below the one before. The package begins a page with each. */
+function markSections(part: Document): void {
+  const sections = [...part.querySelectorAll("p > pPr > sectPr, body > sectPr")];
+  for (const [index, section] of sections.entries()) {
+    const type = child(section, "type");
+    const end = sections[index - 1]?.closest("p");
+    const isContinuous = type && readValue(type, "val") === "continuous";
+    if (!end || !isContinuous || findAll(end, "br").some((each) => readValue(each, "type") === "page")) continue;
+    let first = end.nextElementSibling;
+    // Bookmarks can lie between them.
+    while (first && !/^(?:p|tbl)$/.test(first.localName)) first = first.nextElementSibling;
+    if (first?.localName === "tbl") first = find(first, "p") ?? null;
+    if (!first) continue;
+    const style = make(first, "rStyle");
+    writeValue(style, "val", SECTION_STYLE);
+    const mark = make(first, "r", make(first, "rPr", style), make(first, "t"));
+    const looks = child(first, "pPr");
+    if (looks) looks.after(mark);
+    else first.prepend(mark);
+  }
+}
+
 /** A page has no room for more. */
 const MOST_COLUMNS = 63;
 
@@ -139,6 +163,7 @@ export function prepareDocument(files: Unzipped): void {
     openSounds(part);
     keepBreaks(part);
     inheritMargins(part);
+    markSections(part);
     writeFormulas(part);
     limitCells(part);
     // None of them is a picture.
