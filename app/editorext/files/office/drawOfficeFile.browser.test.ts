@@ -360,7 +360,7 @@ test("a sheet shows its pictures and the words over its cells, and names a chart
   const box = "<txBody><a:p><a:r><a:t>Sales &lt;net&gt;</a:t></a:r></a:p></txBody>";
   const drawing = `<wsDr xmlns:a="${SHAPE}" xmlns:r="${OFFICE}"><twoCellAnchor>${place(1)}<a:blip r:embed="r1"/></twoCellAnchor>
     <twoCellAnchor>${place(4)}<graphicFrame/></twoCellAnchor>
-    <twoCellAnchor>${place(6)}<sp>${box}</sp></twoCellAnchor>
+    <twoCellAnchor>${place(6)}<AlternateContent><Choice><sp>${box}</sp></Choice><Fallback><sp>${box}</sp></Fallback></AlternateContent></twoCellAnchor>
     <twoCellAnchor>${place(6)}<sp><nvSpPr><cNvPr hidden="1"/></nvSpPr>${box}</sp></twoCellAnchor></wsDr>`;
   const workbook = pack({
     ...unzipSync(makeWorkbook()),

@@ -100,7 +100,12 @@ export function drawOverSheet(
       }
       if (find(anchor, "graphicFrame")) return write(`<div class="left-out" ${place}></div>`);
       if (find(anchor, "cNvPr")?.getAttribute("hidden") === "1") return write("");
-      const words = findAll(anchor, "p").map((line) => escape(line.textContent));
+      // What older programs don't know is stored twice, the second time as they read it: a formula in one line.
+      const lines = findAll(anchor, "p").filter((line) => {
+        const other = line.closest("Choice")?.nextElementSibling;
+        return !other || !find(other, "t");
+      });
+      const words = lines.map((line) => escape(line.textContent));
       // The cells below some are to be seen, and those between the shapes of a group.
       const isClear = anchor.querySelector("grpSp, spPr > noFill, spPr > solidFill alpha");
       const ground = isClear ? "" : " filled";
