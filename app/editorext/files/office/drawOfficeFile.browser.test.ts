@@ -418,10 +418,11 @@ test("slides are drawn, with the numbers of their lists and their own", async ()
 
 const CHART = "http://schemas.openxmlformats.org/drawingml/2006/chart";
 const NAMED_CHART = `<a:graphic><a:graphicData uri="${CHART}"><c:chart xmlns:c="${CHART}" r:id="r2"/></a:graphicData></a:graphic>`;
+const RED = `<a:srgbClr val="FF0000"/>`;
 /** Red bars. */
-const makeChart = (values: string) =>
+const makeChart = (values: string, fill = `<a:solidFill>${RED}</a:solidFill>`) =>
   `<c:chartSpace xmlns:c="${CHART}" xmlns:a="${SHAPE}"><c:chart><c:autoTitleDeleted val="1"/><c:plotArea>
-    <c:barChart><c:barDir val="col"/><c:ser><c:idx val="0"/><c:spPr><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></c:spPr><c:val>${values}</c:val></c:ser></c:barChart>
+    <c:barChart><c:barDir val="col"/><c:ser><c:idx val="0"/><c:spPr>${fill}</c:spPr><c:val>${values}</c:val></c:ser></c:barChart>
     </c:plotArea></c:chart></c:chartSpace>`;
 const LOSS = `<c:numLit><c:pt idx="0"><c:v>10</c:v></c:pt><c:pt idx="1"><c:v>-10</c:v></c:pt></c:numLit>`;
 
@@ -544,7 +545,7 @@ const CHARTED_WORD = packWord(
     ["theme", "theme/theme1.xml"],
     ["chart", "charts/chart1.xml"],
   ],
-  { "word/charts/chart1.xml": makeChart(LOSS) },
+  { "word/charts/chart1.xml": makeChart(LOSS, `<a:pattFill><a:fgClr>${RED}</a:fgClr></a:pattFill>`) },
 );
 /** Its chart names the cells, as programs leave it that draw nothing themselves. */
 function makeChartedWorkbook(second: Partial<CellObject> = { v: -10 }, stored = ""): Uint8Array {

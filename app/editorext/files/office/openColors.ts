@@ -54,7 +54,8 @@ export function openColors(files: Unzipped, theme: string | undefined, names?: E
   const scheme = readScheme(files, theme);
   return (fill, usual) => {
     if (fill?.localName === "noFill") return "transparent";
-    const color = fill && findAll(fill, "*").find(({ localName }) => localName.endsWith("Clr"));
+    // That of a pattern's lines lies within "fgClr".
+    const color = fill && findAll(fill, "*").find(({ localName }) => /(?<!^[bf]g)Clr$/.test(localName));
     const name = color?.getAttribute("val") ?? usual;
     const code = scheme.get(names?.getAttribute(name) ?? USUAL_NAMES[name] ?? name) ?? readCode(color);
     let opacity = 1;
