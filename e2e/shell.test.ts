@@ -157,17 +157,24 @@ test("the menu is drawn in the page, speaks the chosen language and answers to i
   const events = await recordEvents(page);
   await page.keyboard.press("Control+Alt+2");
   await expect.poll(events).toEqual([["menuItemClicked", "menu.viewEditorAndNotes"]]);
-  const frame = await page.evaluateHandle(() => {
-    const element = Object.assign(document.createElement("iframe"), { src: "/packages/reveal.js/dist/reveal.css" });
-    return new Promise<HTMLIFrameElement>((resolve) => {
-      element.addEventListener("load", () => resolve(element));
-      document.body.append(element);
-    });
-  });
-  await frame.evaluate((element) => element.contentWindow?.focus());
-  await page.keyboard.press("Control+,");
-  await expect.poll(events).toContainEqual(["menuItemClicked", "menu.preferences"]);
-  await frame.evaluate((element) => element.remove());
+  // Chromium keeps the blank page's window for a frame that has the focus before its own page is there.
+  for (const { early, key, item } of [
+    { early: false, key: "Control+,", item: "menu.preferences" },
+    { early: true, key: "Control+Alt+1", item: "menu.viewEditorOnly" },
+  ]) {
+    const frame = await page.evaluateHandle((early) => {
+      const element = Object.assign(document.createElement("iframe"), { src: "/packages/reveal.js/dist/reveal.css" });
+      return new Promise<HTMLIFrameElement>((resolve) => {
+        element.addEventListener("load", () => resolve(element));
+        document.body.append(element);
+        if (early) element.contentWindow?.focus();
+      });
+    }, early);
+    await frame.evaluate((element) => element.contentWindow?.focus());
+    await page.keyboard.press(key);
+    await expect.poll(events).toContainEqual(["menuItemClicked", item]);
+    await frame.evaluate((element) => element.remove());
+  }
 
   await page.evaluate(() => window.orvApp.settings.setLanguage("zh-TW"));
   await page.keyboard.press("F10");

@@ -185,4 +185,7 @@ if (window === window.top) {
     const isMac = navigator.userAgent.includes("Macintosh");
     listenLast("keydown", (event) => isBrowserShortcut(event, isMac, false) && event.preventDefault());
   } else if (location.origin === PAGE_ORIGIN) installBridge(bridge.switches);
-} else if (location.origin === PAGE_ORIGIN) listenLast("keydown", passOnKey);
+} else if (self.origin === PAGE_ORIGIN) {
+  // Not the location's, which is null in a frame's first, blank document. Chromium may keep that window for our page.
+  listenLast("keydown", passOnKey);
+}
