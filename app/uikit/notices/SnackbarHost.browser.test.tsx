@@ -23,6 +23,7 @@ test("an error toast is a white pill, not the queue's red bar", async () => {
   await expect.poll(shown).toEqual(["failed"]);
   const pill = document.querySelector(".toast");
   expect(pill && getComputedStyle(pill).backgroundColor).toBe("rgb(255, 255, 255)");
+  expect(pill?.clientWidth).toBe(320);
 });
 
 test("a notice that waits for its answer covers no menu", async () => {
