@@ -1,6 +1,7 @@
 import Dialog from "@mui/material/Dialog";
 import { expect, test } from "vitest";
 import { renderPage } from "../../testing/renderPage.tsx";
+import { Tips } from "../feedback/Tips.tsx";
 import { closeSnackbar, showSnackbar } from "./bus.ts";
 import { toast } from "./toast.ts";
 
@@ -24,6 +25,18 @@ test("an error toast is a white pill, not the queue's red bar", async () => {
   const pill = document.querySelector(".toast");
   expect(pill && getComputedStyle(pill).backgroundColor).toBe("rgb(255, 255, 255)");
   expect(pill?.clientWidth).toBe(320);
+});
+
+test("the latest notice chooses the icon of every error on screen", async () => {
+  renderPage(null);
+  const areCrosses = () =>
+    Array.from(document.querySelectorAll(".errorIcon"), (icon) => icon.matches(".lucide-circle-x"));
+  await Tips.error("first");
+  await expect.poll(areCrosses).toEqual([false]);
+  await toast.error("second");
+  await expect.poll(areCrosses).toEqual([true, true]);
+  await Tips.info("third");
+  await expect.poll(areCrosses).toEqual([false, false]);
 });
 
 test("a notice that waits for its answer covers no menu", async () => {

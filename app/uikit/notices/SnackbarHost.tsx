@@ -1,6 +1,6 @@
 import { Check, CircleAlert, CircleX } from "lucide-react";
 import { SnackbarProvider } from "notistack";
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from "react";
 import { classNames } from "../classNames.ts";
 import { snackbarBus, type SnackbarOptions } from "./bus.ts";
 import "./notices.css";
@@ -12,6 +12,15 @@ const boxed = (icon: ReactNode) => <span className="iconContainer">{icon}</span>
 const exclamation = boxed(<CircleAlert className="errorIcon" size={18} />);
 const cross = boxed(<CircleX className="errorIcon" size={18} />);
 const check = boxed(<Check className="successIcon" size={18} />);
+
+const LatestType = createContext<SnackbarOptions["type"]>(undefined);
+
+/** The queue gives a notice its icon once and for all, so this one changes by itself. */
+function ErrorIcon() {
+  return useContext(LatestType) === "tips" ? exclamation : cross;
+}
+
+const icons = { success: check, warning: exclamation, error: <ErrorIcon />, info: null };
 
 /** Shows what `showSnackbar` and `toast` send. Mounted once per page. */
 export function SnackbarHost() {
@@ -31,17 +40,8 @@ export function SnackbarHost() {
   useEffect(() => snackbarBus.on("closeSnackbar", (key) => queue.current?.closeSnackbar(key)), []);
 
   return (
-    <SnackbarProvider
-      ref={queue}
-      maxSnack={3}
-      preventDuplicate
-      classes={queueClasses}
-      iconVariant={{
-        success: check,
-        warning: exclamation,
-        error: latestType === "tips" ? exclamation : cross,
-        info: null,
-      }}
-    />
+    <LatestType value={latestType}>
+      <SnackbarProvider ref={queue} maxSnack={3} preventDuplicate classes={queueClasses} iconVariant={icons} />
+    </LatestType>
   );
 }
