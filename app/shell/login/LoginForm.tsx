@@ -5,6 +5,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { type AccountEntity, rendererSdk } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { keepFocus } from "../../uikit/controls/keepFocus.ts";
 import { moveFocusInRow } from "../../uikit/controls/moveFocusInRow.ts";
 import { StyledTooltip } from "../../uikit/controls/StyledTooltip.tsx";
 import { AppLogo } from "../../uikit/icons/appIcons.tsx";
@@ -116,7 +117,7 @@ export function LoginForm({
         {text(privateServer ? "login.privateServer" : "login.orvella")}
       </Title>
       <Choices>
-        <TabRow role="tablist" onKeyDown={moveFocusInRow}>
+        <TabRow role="tablist" onMouseDown={keepFocus} onKeyDown={moveFocusInRow}>
           <TabButton
             role="tab"
             aria-selected={!signingUp}
