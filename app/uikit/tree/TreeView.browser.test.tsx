@@ -46,6 +46,16 @@ test("only rows near the view are drawn, and the keys and the scrollbar reach al
   await expect.element(row("parent")).toHaveFocus();
 });
 
+test.each([
+  { what: "a name", keys: "tag 12", name: "tag 12" },
+  { what: "one letter again and again", keys: "ttt", name: "tag 2" },
+])("who types $what comes to the row", async ({ keys, name }) => {
+  renderPage(<Tree />);
+  await row("parent").click();
+  await userEvent.keyboard(keys);
+  await expect.element(row(name)).toHaveFocus();
+});
+
 test("the arrow opens without selecting, and a row that closes over the selection takes it", async () => {
   renderPage(<Tree />);
   await row("parent").click({ position: { x: 28, y: 16 } });

@@ -13,7 +13,7 @@ import { classNames } from "../classNames.ts";
 import { type ContextMenuPosition, contextMenuPosition } from "../controls/ContextMenu.tsx";
 import { StyledTreeItem } from "./StyledTreeItem.tsx";
 import type { TreeEdit } from "./TreeItemInput.tsx";
-import { flattenTree, hasDescendant, rowAfterKey, type TreeItem, type TreeRow } from "./treeRows.ts";
+import { flattenTree, hasDescendant, rowAfterKey, rowAfterTyping, type TreeItem, type TreeRow } from "./treeRows.ts";
 import { ROW_HEIGHT_PX, TreeFrame } from "./treeStyles.ts";
 import { useVisibleRows } from "./useVisibleRows.ts";
 
@@ -53,6 +53,8 @@ interface TreeViewProps<Value> {
 
 const NONE: readonly string[] = [];
 const POPOVER_GAP_PX = 8;
+/** Letters that follow each other sooner are the beginning of one label. */
+const TYPING_PAUSE_MS = 1000;
 
 /** A tree of any size: its rows are one flat list, of which only those in view are drawn. */
 export function TreeView<Value>(props: TreeViewProps<Value>) {
@@ -66,6 +68,7 @@ export function TreeView<Value>(props: TreeViewProps<Value>) {
   const [first, end] = useVisibleRows(frame, ROW_HEIGHT_PX);
   /** While the focus is in the tree. */
   const [focusedId, setFocusedId] = useState<string>();
+  const [typed, setTyped] = useState({ text: "", timeMs: 0 });
   /** Its children slide in. */
   const [justOpenedId, setJustOpenedId] = useState<string>();
 
@@ -126,6 +129,12 @@ export function TreeView<Value>(props: TreeViewProps<Value>) {
     props.onContextMenu({ value: row.item.value, position: contextMenuPosition(event), popoverPosition });
   });
 
+  const findTyped = (index: number, { key, timeStamp: timeMs }: KeyboardEvent) => {
+    const text = timeMs - typed.timeMs < TYPING_PAUSE_MS ? typed.text + key : key;
+    setTyped({ text, timeMs });
+    return rowAfterTyping(rows, index, text);
+  };
+
   const handleKey = inRow<KeyboardEvent>((row, event, target) => {
     const { key } = event;
     if (target.matches("button") && (key === "Enter" || key === " ")) return;
@@ -134,7 +143,8 @@ export function TreeView<Value>(props: TreeViewProps<Value>) {
     else if (key === "Enter" || key === " ") props.onSelect(row.item);
     else if (key === (row.expanded ? "ArrowLeft" : "ArrowRight")) toggleKeepingSelection(row);
     else {
-      const next = rowAfterKey(rows, indexes.get(row.item.id) ?? 0, key);
+      const index = indexes.get(row.item.id) ?? 0;
+      const next = key.length === 1 ? findTyped(index, event) : rowAfterKey(rows, index, key);
       if (!next) return;
       setFocusedId(next.item.id);
     }

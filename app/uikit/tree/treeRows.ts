@@ -53,7 +53,7 @@ export function hasDescendant(item: TreeItem, id: string | undefined): boolean {
   return !!item.children?.some((child) => child.id === id || hasDescendant(child, id));
 }
 
-/** The row to which a key takes the focus from the row at `index`. A letter finds the next label that begins with it. */
+/** The row to which a key takes the focus from the row at `index`. */
 export function rowAfterKey<Value>(
   rows: readonly TreeRow<Value>[],
   index: number,
@@ -72,10 +72,23 @@ export function rowAfterKey<Value>(
       return rows[0];
     case "End":
       return rows.at(-1);
-    default: {
-      if (key.length !== 1) return undefined;
-      const begins = ({ item }: TreeRow) => item.label.toLowerCase().startsWith(key.toLowerCase());
-      return rows.slice(index + 1).find(begins) ?? rows.find(begins);
-    }
+    default:
+      return undefined;
   }
+}
+
+/**
+ * The row whose label begins with the letters typed without a pause, looked for from the row at `index` on. One and the
+ * same letter leads from each such row to the next. Spaces don't count, as their key selects.
+ */
+export function rowAfterTyping<Value>(
+  rows: readonly TreeRow<Value>[],
+  index: number,
+  typed: string,
+): TreeRow<Value> | undefined {
+  const isOneLetter = new Set(typed).size === 1;
+  const beginning = (isOneLetter ? typed.slice(0, 1) : typed).toLowerCase();
+  const start = isOneLetter ? index + 1 : index;
+  const begins = ({ item }: TreeRow) => item.label.replaceAll(" ", "").toLowerCase().startsWith(beginning);
+  return [...rows.slice(start), ...rows.slice(0, start)].find(begins);
 }
