@@ -275,6 +275,13 @@ test.each([
     "x\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n| c | d |\n|---|---|\n| 3 | 4 |",
   ],
   [
+    "a table of a letter, to which both have added a row for the same day",
+    "<table><tr><td>Monday</td><td>roof</td></tr></table>",
+    "<table><tr><td>Monday</td><td>roof</td></tr><tr><td>Tuesday</td><td>roof</td></tr></table>",
+    "<table><tr><td>Monday</td><td>roof</td></tr><tr><td>Tuesday</td><td>cellar</td></tr></table>",
+    "<table><tr><td>Monday</td><td>roof</td></tr><tr><td>Tuesday</td><td>roof</td></tr><tr><td>Tuesday</td><td>cellar</td></tr></table>",
+  ],
+  [
     "a numbered list",
     "1. a\n2. b\n3. c",
     "1. a\n2. new\n3. b\n4. c",

@@ -23,10 +23,14 @@ export interface Side {
   additions: Addition[];
 }
 
+/** A table's row is one line: two may begin with the same cell. */
 function splitLines(words: Word[]): Word[][] {
   const lines: Word[][] = [];
+  let isInRow = false;
   for (const word of words) {
-    if (lines.length === 0 || isBreak(word.gap)) lines.push([]);
+    const isStart: boolean = isInRow ? /<\/?tr\b/i.test(word.gap) : isBreak(word.gap);
+    isInRow = /<tr\b/i.test(word.gap) || (isInRow && !isStart);
+    if (lines.length === 0 || isStart) lines.push([]);
     lines.at(-1)?.push(word);
   }
   return lines;
