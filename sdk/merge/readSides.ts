@@ -1,3 +1,4 @@
+import { range, sumBy } from "es-toolkit";
 import { fillPlaces } from "./alignMoves.ts";
 import { isOtherBox, withoutTick } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
@@ -35,6 +36,8 @@ function splitLines(words: Word[]): Word[][] {
   }
   return lines;
 }
+
+const isCell = (gap: string) => /<t[dh]\b/i.test(gap);
 
 const textOf = (words: Word[]) => words.map(({ text }) => `${text} `).join("");
 
@@ -82,6 +85,10 @@ function readSide(base: Word[], words: Word[]): Side {
     if (isBetween && !before.slice(start, index).some(isWord)) places.fill(-1, start, index);
     start = index;
   }
+  return createSide(words, places);
+}
+
+function createSide(words: Word[], places: number[]): Side {
   const additions: Addition[] = [];
   let [from, next] = [0, 0];
   places.forEach((place, at) => {
@@ -90,6 +97,61 @@ function readSide(base: Word[], words: Word[]): Side {
     [from, next] = [at + 1, place + 1];
   });
   return { words, places, additions };
+}
+
+/** For each word of the base what a side has put in its place. */
+function findReplacements(base: Word[], { additions }: Side): (Addition | undefined)[] {
+  const found = base.map((): Addition | undefined => undefined);
+  for (const addition of additions) found.fill(addition, addition.from, addition.at);
+  return found;
+}
+
+/** Of all words of a line that two have corrected, at least so many are in both texts. */
+const LEAST_SHARED = 1 / 6;
+
+/**
+ * Finds the words of the lines that both have replaced. Ann writes "pay the rent" over "call the plumber", Ben "ask the bank":
+ * these are two new lines, though all three have a "the".
+ */
+function findReplacedLines(base: Word[], theirs: Side, mine: Side): Set<number> {
+  const [theirParts = [], myParts = []] = [theirs, mine].map((side) => findReplacements(base, side));
+  const isLost = ({ places }: Side, index: number) => places[index] === -1;
+  const compare = (words: number[]) => {
+    const parts = new Set<Addition>();
+    let conflicts = 0;
+    for (const index of words) {
+      const both = [theirParts[index], myParts[index]].filter((part) => part !== undefined);
+      if (both.length === 2 && both.some((part) => !parts.has(part))) conflicts++;
+      for (const part of both) parts.add(part);
+    }
+    const shared = words.filter((index) => !isLost(theirs, index) && !isLost(mine, index));
+    const length = words.length + sumBy([...parts], ({ start, end }) => end - start);
+    return { conflicts, areOthers: conflicts > 0 && shared.length < length * LEAST_SHARED };
+  };
+
+  const found = new Set<number>();
+  /** Neighbouring lines of which each side has lost words. */
+  let changed: number[][] = [];
+  const addReplaced = () => {
+    const areAllOthers = compare(changed.flat()).areOthers;
+    for (const line of changed) {
+      const { text = "", gap = "" } = base[line[0] ?? -1] ?? {};
+      // Two numbers stay in their line.
+      if (line.length === 1 && /^\d/.test(text) && !isCell(gap)) continue;
+      const { conflicts, areOthers } = compare(line);
+      // Two texts for one cell would need two columns.
+      if (areAllOthers || areOthers || conflicts > (isCell(gap) ? 0 : 1)) for (const index of line) found.add(index);
+    }
+    changed = [];
+  };
+  let end = 0;
+  for (const { length } of splitLines(base.slice(0, -1))) {
+    const line = range(end, (end += length));
+    if ([theirs, mine].every((side) => line.some((index) => isLost(side, index)))) changed.push(line);
+    else addReplaced();
+  }
+  addReplaced();
+  return found;
 }
 
 /**
@@ -221,6 +283,11 @@ export function readSides(before: string, theirText: string, myText: string, has
   const texts = [theirText, myText].map(readWords) as [Word[], Word[]];
   const compare = () => texts.map((words) => readSide(base, words)) as [Side, Side];
   let [theirs, mine] = compare();
+  // Without the old line, each of those that took its place is new.
+  const replaced = findReplacedLines(base, theirs, mine);
+  const isLeft = (_: unknown, index: number) => !replaced.has(index);
+  base = base.filter(isLeft);
+  [theirs, mine] = [theirs, mine].map(({ words, places }) => createSide(words, places.filter(isLeft))) as [Side, Side];
   const shared = findAddedByBoth(theirs, mine);
   if (shared.size > 0) {
     base = base.flatMap((word, index) => {
