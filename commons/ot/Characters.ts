@@ -16,7 +16,7 @@ import {
 import { hashOf } from "../support/hashOf.ts";
 import { FILL_CHAR } from "../text/richText.ts";
 import { DocType, type DocOp } from "./DocType.ts";
-import { type InsertedText, InsertedTexts, type Original, SHORTEST_PIECE } from "./InsertedTexts.ts";
+import { hasBox, type InsertedText, InsertedTexts, type Original, SHORTEST_PIECE } from "./InsertedTexts.ts";
 import { isInWord, isWordEdge } from "./isInWord.ts";
 import { readHolders, trim } from "./shown.ts";
 
@@ -129,6 +129,15 @@ function readOriginal(text: string, writing: readonly TextChangeOp[], isBelow: (
     at += retain + insert.length;
   }
   return { text, parts };
+}
+
+/** Whether somebody has left no letter of a line. Who types its text again has changed nothing, or only added to it. */
+function isWrittenAnew({ block, previous, runs }: ChangedBlock): boolean {
+  if (!previous) return false;
+  const [former, text] = [textOf(previous), textOf(block)];
+  const put = sumBy(runs, ({ start, end, repeated = 0 }) => end - start - repeated);
+  const mayHaveKept = text.includes(former.trim()) || (hasBox(text) && hasBox(former));
+  return put === text.length && !mayHaveKept;
 }
 
 function hasSeveralWords(text: string): boolean {
@@ -282,24 +291,45 @@ export class Characters {
     return { block, previous, runs, original: copy === undefined ? undefined : readOriginal(copy, edit, isBelow) };
   }
 
+  private readInserted({ after }: Result): InsertedText[] {
+    return after.flatMap(({ block, runs, original }) =>
+      runs.map(({ start: from, end, repeated = 0 }): InsertedText => {
+        const start = from + repeated;
+        return { numbers: this.of(block), start, text: textOf(block).slice(start, end), line: block.id, original };
+      }),
+    );
+  }
+
+  /** The lines that one side has written anew, and of which the other has left nothing either, there or elsewhere. */
+  findReplaced(one: Result, other: Result): ReadonlySet<string> {
+    const [written, changed] = partition([...one.after, ...other.after], isWrittenAnew);
+    const kept = new Set(changed.map(({ block }) => block.id));
+    const isGone = (id: string) => !kept.has(id) && one.before.has(id) && other.before.has(id);
+    const replaced = new Set(written.map(({ block }) => block.id).filter(isGone));
+    if (replaced.size === 0) return replaced;
+    const moved = [one, other].flatMap((side) => {
+      const elsewhere = new InsertedTexts(this.readInserted(side).filter(({ line }) => !replaced.has(line)));
+      const lines = [...side.before.values()].filter(({ id }) => replaced.has(id));
+      return lines.filter((line) => elsewhere.findPieces(textOf(line), [side.linesAbove.get(line)]).length > 0);
+    });
+    for (const { id } of moved) replaced.delete(id);
+    return replaced;
+  }
+
   /**
    * Finds where texts were put that were taken away from their place, and gives them their numbers again: "buy milk", which
    * went at the top while "buy milk" came at the end, was moved.
    * @param shared What the other side has touched as well. Texts that only one has touched needn't be followed.
+   * @param replaced See `findReplaced`. Words that stand in such a line again were typed there, and haven't moved.
    */
-  findMoves(result: Result, shared: ReadonlySet<string>): Branch {
+  findMoves(result: Result, shared: ReadonlySet<string>, replaced?: ReadonlySet<string>): Branch {
     const { before, unseen, after, linesAbove } = result;
     // All of them need their numbers before they are counted.
     for (const block of before.values()) this.of(block);
     const kept = new Set(after.map(({ previous }) => previous));
     const present = new CharacterSet(this.count);
     for (const { previous, block } of after) if (previous) for (const number of this.of(block)) present.add(number);
-    const all = after.flatMap(({ block, runs, original }) =>
-      runs.map(({ start: from, end, repeated = 0 }): InsertedText => {
-        const start = from + repeated;
-        return { numbers: this.of(block), start, text: textOf(block).slice(start, end), line: block.id, original };
-      }),
-    );
+    const all = this.readInserted(result);
     const insertedTexts = new InsertedTexts(all);
     const moved = new CharacterSet(this.count);
     const gone = new CharacterSet(this.count);
@@ -310,7 +340,8 @@ export class Characters {
     // A short word may be one of a longer text.
     const [short, long] = partition(parts, ({ text }) => text.length < SHORTEST_PIECE);
     for (const { block, text, numbers, mayHaveMoved, isAtEdge } of [...whole, ...long, ...short]) {
-      const found = mayHaveMoved ? insertedTexts.findPieces(text, [block.id, linesAbove.get(block)]) : [];
+      const known = mayHaveMoved ? insertedTexts.findPieces(text, [block.id, linesAbove.get(block)]) : [];
+      const found = replaced?.has(block.id) ? known.filter(({ inserted }) => inserted.line !== block.id) : known;
       // The middle of a text moves as a whole: who deletes "some milk" there, and writes "milk" below, has typed that.
       const pieces = isAtEdge || sumBy(found, ({ length }) => length) === text.length ? found : [];
       for (const { start, inserted, at, length } of pieces) {

@@ -47,7 +47,7 @@ function cutsNumber(text: string, at: number): boolean {
 }
 
 /** A link or a formula hardly stands in two places by chance. */
-function hasBox(text: string): boolean {
+export function hasBox(text: string): boolean {
   return /\p{Co}/u.test(text);
 }
 

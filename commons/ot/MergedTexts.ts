@@ -129,8 +129,11 @@ export class MergedTexts {
     });
   }
 
-  /** @returns what has to be done to the merged document. */
-  settle(): DocOp {
+  /**
+   * @param replaced See `Characters.findReplaced`.
+   * @returns what has to be done to the merged document.
+   */
+  settle(replaced: ReadonlySet<string>): DocOp {
     const { mine, theirs } = this;
     for (const isLast of [false, true]) {
       this.followNeighbours(mine, theirs, isLast);
@@ -138,6 +141,7 @@ export class MergedTexts {
     }
     const hasMoves = mine.moved.size + theirs.moved.size > 0;
     if (hasMoves) this.followBreaks();
+    for (const id of replaced) this.partSentences(id);
     this.keepDroppedCells();
     this.joinTwins();
     if (hasMoves) this.followFormats();
@@ -391,12 +395,29 @@ export class MergedTexts {
         const text = letters.map(({ number }) => number);
         for (const [at, letter] of letters.entries()) {
           const last = letters[at - 1];
-          if (!last || !breaks.isParted(text, at) || !isInWord(last.insert + letter.insert, 1)) continue;
-          const blank: Letter = { number: -1, insert: " ", attributes: undefined, line, isNew: true };
-          line.letters = line.letters.toSpliced(line.letters.indexOf(letter), 0, blank);
+          if (last && breaks.isParted(text, at)) this.part(last, letter);
         }
       }
     }
+  }
+
+  /** Ann writes "pay the rent" over "buy milk", Ben "call Tom": "call Tom pay the rent", and not "Tompay". */
+  private partSentences(id: string): void {
+    const { typed, moved } = this.mine;
+    const isMine = ({ number }: Letter) => typed.has(number) || moved.has(number);
+    const letters = readPresent(this.findLine(id) ?? { letters: [] });
+    for (const [at, letter] of letters.entries()) {
+      const last = letters[at - 1];
+      if (last && isMine(last) !== isMine(letter)) this.part(last, letter);
+    }
+  }
+
+  /** Puts a blank between two neighbours that would be in one word. */
+  private part(last: Letter, letter: Letter): void {
+    if (!isInWord(last.insert + letter.insert, 1)) return;
+    const { line } = letter;
+    const blank: Letter = { number: -1, insert: " ", attributes: undefined, line, isNew: true };
+    line.letters = line.letters.toSpliced(line.letters.indexOf(letter), 0, blank);
   }
 
   /** Where both sides have reshaped a table, the merged one may have no room for a cell that neither has taken away. */

@@ -110,6 +110,12 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     lines: "one7|big three|",
   },
   {
+    name: "a deletion of a line that somebody writes anew, with words that stood there,",
+    arranging: [remove(2)],
+    writing: [edit(2, { delete: 9 }), edit(2, { insert: "big bang of three" })],
+    lines: "one|two|big bang of three|",
+  },
+  {
     name: "a deletion, which stays one for a sign alone,",
     arranging: [remove(1)],
     writing: [edit(1, { retain: 3 }, { insert: " !" })],
@@ -352,6 +358,24 @@ test("an empty list item that one moves while another fills it has the text, unl
     expect(read(meet(arranging, filling, from))).toBe(lines);
     expect(read(meet(filling, arranging, from))).toBe(lines);
   }
+});
+
+test.each([
+  ["Call the bank about the invoice", "Pay the rent"],
+  ["Call the bank about the invoice", "Call the doctor about the door"],
+  ["Call the plumbers", "Call the plumber today"],
+])("two who write over one line, %j and %j, both find their words there", (one, other) => {
+  const text = "Call the plumber about the boiler";
+  const from = DocType.apply(base, edit(1, { insert: text }, { delete: 3 }));
+  const [writing, otherWriting] = [one, other].map((words) =>
+    composeOps([edit(1, { delete: text.length }), edit(1, { insert: words })]),
+  ) as [DocOp, DocOp];
+  expect(read(meet(writing, otherWriting, from))).toBe(`one|${other} ${one}|big three|`);
+  expect(read(meet(otherWriting, writing, from))).toBe(`one|${one} ${other}|big three|`);
+  // Who has taken their change back doesn't bring the old text back.
+  const back = composeOps([writing, invertOp(writing, from)]);
+  expect(read(meet(back, otherWriting, from))).toBe(`one|${other}|big three|`);
+  expect(read(meet(otherWriting, back, from))).toBe(`one|${other}|big three|`);
 });
 
 test("the same words stand twice when two people write them", () => {

@@ -35,12 +35,16 @@ export function followTexts(base: DocData, myOp: DocOp, theirOp: DocOp, merging:
       last = above;
     }
   }
-  const [mine, theirs] = [characters.findMoves(myResult, shared), characters.findMoves(theirResult, shared)];
+  const replaced = characters.findReplaced(myResult, theirResult);
+  const [mine, theirs] = [
+    characters.findMoves(myResult, shared, replaced),
+    characters.findMoves(theirResult, shared, replaced),
+  ];
   const merged = characters.follow(theirs.doc, merging, characters.repeat(mine));
   const cells = followMergedCells(base, mine.doc, theirs.doc, merged.doc);
   // Lines come out of merged cells as they are.
   const brought = characters.follow(merged.doc, cells, (_length, _id, line) => line && characters.of(line));
   const result = { ...brought, after: [...merged.after, ...brought.after] };
-  const texts = new MergedTexts(base, mine, theirs, result, characters).settle();
+  const texts = new MergedTexts(base, mine, theirs, result, characters).settle(replaced);
   return composeOps([cells, texts, keep(() => DocType.apply(brought.doc, texts))]);
 }

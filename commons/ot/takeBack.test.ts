@@ -25,6 +25,16 @@ test("a new line that another has made a list item and then written in loses its
   ]);
 });
 
+test("a line that one has written anew, and another deleted since, comes back whole with words that both texts had", () => {
+  const [old, written] = [line("_old", "Call the plumber"), line("_old", "Call the bank")];
+  const doc: DocData = { blocks: [line("_first", "to do"), written], comments: {} };
+  const since = deleteBlockOp("blocks", 1);
+  const present = DocType.apply(doc, since);
+  const back = editTextOp("blocks", 1, [{ insert: "Call the plumber" }, { delete: "Call the bank".length }]);
+  const { blocks } = DocType.apply(present, takeBack(doc, back, since, present).op);
+  expect(blocks.map(({ text }) => text)).toEqual([[{ insert: "to do" }], old.text]);
+});
+
 test("an encrypted text that has been written since stays when its insertion is undone, and is as it was when a move is", () => {
   const first = line("_first", "to buy");
   const secret = (id: string, embedData: object): DocBlock => ({
