@@ -91,6 +91,13 @@ test.each([
     "- a\n- call the bank, done\n- b\n- c",
   ],
   [
+    "a line below an alike one that is deleted, with a new one between them",
+    "- Call Ann about the car\n- Call the plumber about the car\n- b",
+    "- Call Ann about the car\n- Call the plumber about the roof\n- Call the plumber about the car\n- b",
+    "- Call the plumber about the car, done\n- b",
+    "- Call the plumber about the roof\n- Call the plumber about the car, done\n- b",
+  ],
+  [
     "lines that are merely alike, whose origin nobody knows",
     undefined,
     "Log\nMonday: sleep 7 h, mood good",

@@ -56,26 +56,28 @@ function matchWords(base: Word[], words: Word[]): number[] {
 }
 
 /** Of lines that begin alike the whole one is gone: not "Call [Ann, call] Bob", but "[Call Ann,] call Bob". */
-function alignDeletions(base: Word[], places: number[]): void {
-  let start = 0;
+function alignDeletions(base: Word[], words: Word[], places: number[]): void {
   for (const [end, place] of places.entries()) {
     if (place < 0) continue;
-    let first = start;
-    const isAlike = (at: number) =>
-      places[at] === place - start + at && base[at]?.text === base[at + end - start]?.text;
-    if (start < end) while (!isBreak(base[first]?.gap) && isAlike(first - 1)) first--;
-    if (first < start && isBreak(base[first]?.gap) && isBreak(base[first + end - start]?.gap)) {
-      places.fill(-1, first, end);
-      for (let at = first; at < start; at++) places[at + end - start] = place - start + at;
+    const shift = place - end;
+    const isMisplaced = (at: number) => places[at] === -1 && base[at]?.text === words[at + shift]?.text;
+    let start = end;
+    while (!isBreak(base[start]?.gap) && isMisplaced(start - 1)) start--;
+    if (start === end || !isBreak(base[start]?.gap)) continue;
+    for (let at = start; at < end; at++) places[at] = at + shift;
+    // The lines above had these words.
+    for (let at = start - 1; at >= 0; at--) {
+      const other = places[at] ?? -1;
+      if (other >= 0 && other < start + shift) break;
+      places[at] = -1;
     }
-    start = end + 1;
   }
 }
 
 function readSide(base: Word[], words: Word[]): Side {
   const before = base.slice(0, -1).map((word) => word.text);
   const places = [...matchWords(base.slice(0, -1), words.slice(0, -1)), words.length - 1];
-  alignDeletions(base, places);
+  alignDeletions(base, words, places);
   // Signs alone don't tie a text that was written anew to the one before.
   let start = 0;
   for (let index = 1; index <= before.length; index++) {
