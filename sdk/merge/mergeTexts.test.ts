@@ -343,6 +343,13 @@ test.each([
     "<table><tr><td>Monday</td><td>cellar</td><td>3 h</td></tr><tr><td>Monday</td><td>garden</td><td>4 h</td></tr></table>",
   ],
   [
+    "a line of a table's cell",
+    "<table><tr><td>milk<br>call the plumber</td><td>Ann</td></tr></table>",
+    "<table><tr><td>milk<br>pay the rent</td><td>Ann</td></tr></table>",
+    "<table><tr><td>milk<br>ask the bank</td><td>Ann</td></tr></table>",
+    "<table><tr><td>milk<br>pay the rent<br>ask the bank</td><td>Ann</td></tr></table>",
+  ],
+  [
     "a list that the other has deleted",
     "<p>x</p><ul><li>a</li><li>b</li></ul><p>y</p>",
     "<p>x</p><p>y</p>",

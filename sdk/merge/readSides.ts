@@ -24,20 +24,18 @@ export interface Side {
   additions: Addition[];
 }
 
-/** A table's row is one line: two may begin with the same cell. */
+const isCell = (gap = "") => /<t[dh]\b/i.test(gap);
+
+/** A table's row is one line, up to where a cell goes on with another: two may begin with the same cell. */
 function splitLines(words: Word[]): Word[][] {
   const lines: Word[][] = [];
-  let isInRow = false;
   for (const word of words) {
-    const isStart: boolean = isInRow ? /<\/?tr\b/i.test(word.gap) : isBreak(word.gap);
-    isInRow = /<tr\b/i.test(word.gap) || (isInRow && !isStart);
-    if (lines.length === 0 || isStart) lines.push([]);
+    const isNextCell = isCell(word.gap) && !/<tr\b/i.test(word.gap) && isCell(lines.at(-1)?.[0]?.gap);
+    if (lines.length === 0 || (isBreak(word.gap) && !isNextCell)) lines.push([]);
     lines.at(-1)?.push(word);
   }
   return lines;
 }
-
-const isCell = (gap: string) => /<t[dh]\b/i.test(gap);
 
 const textOf = (words: Word[]) => words.map(({ text }) => `${text} `).join("");
 
