@@ -350,6 +350,20 @@ test.each([
     "<table><tr><td>milk<br>pay the rent<br>ask the bank</td><td>Ann</td></tr></table>",
   ],
   [
+    "a word of a table's cell",
+    "<table><tr><td>roof</td><td>We begin on Monday.</td></tr></table>",
+    "<table><tr><td>roof</td><td>We begin on Tuesday.</td></tr></table>",
+    "<table><tr><td>roof</td><td>We begin on Friday.</td></tr></table>",
+    "<table><tr><td>roof</td><td>We begin on Tuesday Friday.</td></tr></table>",
+  ],
+  [
+    "a line whose errors both have corrected",
+    "cal the plumer about the boiler",
+    "call the plumber about the boiler",
+    "call the plumber about the heating",
+    "call the plumber about the heating",
+  ],
+  [
     "a list that the other has deleted",
     "<p>x</p><ul><li>a</li><li>b</li></ul><p>y</p>",
     "<p>x</p><p>y</p>",
@@ -365,6 +379,17 @@ test.each([
   ],
 ])("what two have written in %s is put together", (_, before, theirs, mine, merged) => {
   expect(mergeTexts(before, theirs, mine)).toBe(merged);
+});
+
+test("a long paragraph of which both write one sentence anew stands once", () => {
+  const write = (sentence: string) =>
+    `We met the landlord in the old house at the lake, and he showed us the cellar. ${sentence} Tom liked the garden, but Ann thinks that the kitchen is too small for the four of us.`;
+  const merged = mergeTexts(
+    write("The rent is 850 euros."),
+    write("It costs 870 a month."),
+    write("We would pay 900."),
+  );
+  expect(merged).toBe(write("It costs 870 a month. We would pay 900."));
 });
 
 test("a line that one moves and changes stands once, also when another has written in it", () => {

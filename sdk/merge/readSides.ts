@@ -106,8 +106,24 @@ function findReplacements(base: Word[], { additions }: Side): (Addition | undefi
   return found;
 }
 
+/** Whether both have written the same, or one has gone on from there. */
+function areAlike([theirs, theirPart]: [Side, Addition], [mine, myPart]: [Side, Addition]): boolean {
+  const length = Math.min(theirPart.end - theirPart.start, myPart.end - myPart.start);
+  const read = ({ words }: Side, { start }: Addition) => textOf(words.slice(start, start + length));
+  return read(theirs, theirPart) === read(mine, myPart);
+}
+
 /** Of all words of a line that two have corrected, at least so many are in both texts. */
 const LEAST_SHARED = 1 / 6;
+
+/** A longer line is a paragraph, in which each sentence stands for itself. */
+const MOST_WORDS_OF_ITEM = 30;
+
+function splitSentences(line: Word[]): Word[][] {
+  if (line.length <= MOST_WORDS_OF_ITEM || isCell(line[0]?.gap)) return [line];
+  const ends = line.flatMap(({ text }, index) => (/^[.!?。！？]$/.test(text) ? index + 1 : []));
+  return [0, ...ends].map((start, index) => line.slice(start, ends[index])).filter(({ length }) => length > 0);
+}
 
 /**
  * Finds the words of the lines that both have replaced. Ann writes "pay the rent" over "call the plumber", Ben "ask the bank":
@@ -115,6 +131,15 @@ const LEAST_SHARED = 1 / 6;
  */
 function findReplacedLines(base: Word[], theirs: Side, mine: Side): Set<number> {
   const [theirParts = [], myParts = []] = [theirs, mine].map((side) => findReplacements(base, side));
+  /** The words in whose place both have written, but not the same. */
+  const disputed = new Set<number>();
+  for (const [index, theirPart] of theirParts.entries()) {
+    const myPart = myParts[index];
+    if (!theirPart || !myPart) continue;
+    const isKnown = theirPart === theirParts[index - 1] && myPart === myParts[index - 1];
+    if (isKnown ? disputed.has(index - 1) : !areAlike([theirs, theirPart], [mine, myPart])) disputed.add(index);
+  }
+  const startsCell = ({ words }: Side, part?: Addition) => isCell(words[part?.start ?? -1]?.gap);
   const isLost = ({ places }: Side, index: number) => places[index] === -1;
   const compare = (words: number[]) => {
     const parts = new Set<Addition>();
@@ -124,9 +149,14 @@ function findReplacedLines(base: Word[], theirs: Side, mine: Side): Set<number> 
       if (both.length === 2 && both.some((part) => !parts.has(part))) conflicts++;
       for (const part of both) parts.add(part);
     }
+    const atOdds = words.filter((index) => disputed.has(index));
     const shared = words.filter((index) => !isLost(theirs, index) && !isLost(mine, index));
     const length = words.length + sumBy([...parts], ({ start, end }) => end - start);
-    return { conflicts, areOthers: conflicts > 0 && shared.length < length * LEAST_SHARED };
+    return {
+      areOthers: atOdds.length > 0 && shared.length < length * LEAST_SHARED,
+      hasSeveral: atOdds.length > 0 && conflicts > 1,
+      needsColumn: atOdds.some((index) => startsCell(theirs, theirParts[index]) && startsCell(mine, myParts[index])),
+    };
   };
 
   const found = new Set<number>();
@@ -138,14 +168,15 @@ function findReplacedLines(base: Word[], theirs: Side, mine: Side): Set<number> 
       const { text = "", gap = "" } = base[line[0] ?? -1] ?? {};
       // Two numbers stay in their line.
       if (line.length === 1 && /^\d/.test(text) && !isCell(gap)) continue;
-      const { conflicts, areOthers } = compare(line);
-      // Two texts for one cell would need two columns.
-      if (areAllOthers || areOthers || conflicts > (isCell(gap) ? 0 : 1)) for (const index of line) found.add(index);
+      const { areOthers, hasSeveral, needsColumn } = compare(line);
+      // Two texts for one cell would need two columns. Within a cell a letter may stand, which isn't to come twice.
+      const isReplaced = areAllOthers || areOthers || (isCell(gap) ? needsColumn : hasSeveral);
+      if (isReplaced) for (const index of line) found.add(index);
     }
     changed = [];
   };
   let end = 0;
-  for (const { length } of splitLines(base.slice(0, -1))) {
+  for (const { length } of splitLines(base.slice(0, -1)).flatMap(splitSentences)) {
     const line = range(end, (end += length));
     if ([theirs, mine].every((side) => line.some((index) => isLost(side, index)))) changed.push(line);
     else addReplaced();
