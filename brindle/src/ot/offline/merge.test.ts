@@ -11,7 +11,7 @@ import {
   type TextOp,
 } from "../../../../commons/index.ts";
 import type { OpRecord } from "../service/records.ts";
-import { mergeWithServer, type CopyState, type MergeInput } from "./merge.ts";
+import { mergeWithServer, takeInRecords, type CopyState, type MergeInput } from "./merge.ts";
 import { applySteps, creationOf, type Step } from "./steps.ts";
 
 const docOf = (...texts: string[]): DocData => ({
@@ -216,6 +216,19 @@ describe("the merge", () => {
     const { steps } = mergeWithServer(copy, serverAt(docOf("x base"), [{ op: typing("x ") }]), true).state;
     expect(steps[0]).toEqual({ data: editTextOp("blocks", 0, [{ retain: 2 }, { insert: "1 " }]), ...SENT });
     expect(steps).toHaveLength(2);
+  });
+
+  test("knows the document of an older service, to whose merge it adds something", () => {
+    const base = docOf("old");
+    const [theirs, mine] = ["theirs", "mine"].map((insert) => editTextOp("blocks", 0, [{ insert }, { delete: 3 }]));
+    const op = DocType.transform(mine as DocOp, theirs as DocOp, "left");
+    const copy = { ...copyOf([{ data: mine as DocOp, ...SENT }], base), base };
+    const { state } = takeInRecords(copy, [
+      { v: 5, op: theirs },
+      { v: 6, op, ...SENT },
+    ]);
+    expect(state.steps).toHaveLength(1);
+    expect(state.base && applySteps(state.base, state.steps)).toEqual(state.data);
   });
 
   test.each([

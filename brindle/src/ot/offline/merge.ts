@@ -136,8 +136,8 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
     const [common, shown] = [base, mine];
     if (common && shown && reached && other)
       overruled.push(...(attempt(() => findOverruledTexts(common, shown, reached)) ?? []));
-    const isOver = reached === undefined || steps.length === count;
-    const theirs = isOver ? undefined : attempt(() => applySteps(reached, [...confirmed, { data: fixup }]));
+    const isKnown = reached !== undefined;
+    const theirs = isKnown ? attempt(() => applySteps(reached, [...confirmed, { data: fixup }])) : undefined;
     // With a fixup the service has brought along the words that it has confirmed.
     const from = fixup ? attempt(() => applySteps(base ?? null, steps.slice(0, count))) : base;
     const met = fixup
