@@ -276,15 +276,21 @@ export class CollabView {
       // From the title the way leads into the text.
       this.goBack = endBlock && editor.isTitleBlock(endBlock) ? undefined : editor.keepPlace();
     }
+    // Before the lines get other heights: an item of a list has less room while it can be edited.
+    const goOn = readonly ? undefined : this.findPlaceOnShow(editor);
     editor.setReadOnly(readonly);
-    if (!readonly) this.goOnWriting(editor);
+    if (!readonly) this.goOnWriting(editor, goOn);
     else if (hadFocus) this.focus();
   }
 
-  private goOnWriting(editor: Editor): void {
-    // Whoever has read on since goes on there: the old place would be out of sight.
+  /** Whoever has read on since they wrote goes on there: the old place would be out of sight. */
+  private findPlaceOnShow(editor: Editor): (() => boolean) | undefined {
     const isBack = this.goBack?.() && editor.isCaretOnShow();
-    if (!isBack && !editor.enterView()) return beginWriting(editor);
+    return isBack || editor.enterView() ? editor.keepPlace() : undefined;
+  }
+
+  private goOnWriting(editor: Editor, goOn: (() => boolean) | undefined): void {
+    if (!goOn?.()) return beginWriting(editor);
     // What was selected to be copied isn't to be written over.
     getSelection()?.collapseToEnd();
     this.focus();

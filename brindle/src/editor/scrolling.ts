@@ -13,6 +13,7 @@ import type { Editor } from "./Editor.ts";
 const NEAR_BOTTOM_PX = 20;
 const BOTTOM_MARGIN_PX = 30;
 const ROW_PX = 20;
+const NEW_ROW_PX = 60;
 
 /** The element that scrolls the editor, and the part of the window that it shows. */
 function getView(editor: Editor): { scroller: HTMLElement; top: number; height: number } {
@@ -29,10 +30,11 @@ function getCaretBottom(editor: Editor): number | undefined {
   return (rect?.height ? rect : startBlock?.getBoundingClientRect())?.bottom;
 }
 
+/** Also just below: the line that Enter has begun may come into view only with its first letter. */
 export function isCaretOnShow(editor: Editor): boolean {
   const { top, height } = getView(editor);
   const bottom = getCaretBottom(editor);
-  return bottom !== undefined && bottom >= top && bottom <= top + height;
+  return bottom !== undefined && bottom >= top && bottom <= top + height + NEW_ROW_PX;
 }
 
 export function scrollToMiddleView(editor: Editor): void {
