@@ -28,8 +28,11 @@ const PATIENT_TIMEOUT_MS = 20_000;
 /** In characters. More would hold up the page that shows it. */
 const MOST_MARKUP = 3_000_000;
 
-export function getDrawingTheme({ themeMode, mediaQueryList }: Editor): DrawingTheme {
-  return themeMode === "dark" || (themeMode === "auto" && mediaQueryList.matches) ? "dark" : "default";
+/** The ground's, which may be one of the host's own, inside "light-mode" or "dark-mode". */
+export function getDrawingTheme({ rootElement, themeMode, mediaQueryList }: Editor): DrawingTheme {
+  const ground = rootElement.closest(".light-mode, .dark-mode");
+  const isDark = ground ? ground.matches(".dark-mode") : themeMode === "auto" && mediaQueryList.matches;
+  return isDark ? "dark" : "default";
 }
 
 /** The next message's data; nothing when none comes in time. */

@@ -125,6 +125,10 @@ describe("a diagram", () => {
 
     e.editor.setThemeMode("light");
     expect(boxColor(await drawnEmbed(e))).toBe(boxColor(stored));
+    // As for an export, on a ground of its own.
+    e.editor.editorElement.classList.add("light-mode");
+    e.editor.setThemeMode("dark");
+    expect(boxColor(await drawnEmbed(e))).toBe(boxColor(stored));
     expect(files).toHaveLength(1);
     e.editor.undo();
     expect(storedData(e).mermaidText).not.toBe("graph LR;A-->B");
