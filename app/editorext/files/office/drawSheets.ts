@@ -44,7 +44,7 @@ const SHEET_LOOKS = `
   .state { text-align: center; }
   .runs-on { overflow: visible; }
   .runs-on > div { width: max-content; min-width: 100%; overflow: hidden; }
-  .runs-on > .back { float: right; }`;
+  .runs-on > .back { float: right; text-decoration: inherit; }`;
 
 const CLASS_OF_TYPE: Record<string, string> = { n: "number", d: "number", b: "state", e: "state" };
 
