@@ -210,18 +210,20 @@ test("a Word file's fields show what they have led to, and its pages their numbe
 });
 
 test("a Word file's sections begin a page only where they ask for it", async () => {
-  const section = (type: string) => `<w:sectPr><w:type w:val="${type}"/></w:sectPr>`;
+  const section = (type: string, more = "") => `<w:sectPr>${more}<w:type w:val="${type}"/></w:sectPr>`;
   const end = (type: string) => `<w:pPr>${section(type)}</w:pPr>`;
   const newPage = `<w:r><w:br w:type="page"/></w:r>`;
   const texts = [
     line(end("continuous") + say("One")),
     line(end("continuous") + say("Two")),
     line(end("nextPage") + say("Three") + newPage),
-    line(say("Four")),
+    line(end("continuous") + say("Four")),
+    line(say("Five")),
   ];
-  const page = await show(await draw(packWord(texts.join("") + section("continuous"), [], {}), "docx"));
+  const withHeader = section("continuous", `<w:headerReference w:type="default"/>`);
+  const page = await show(await draw(packWord(texts.join("") + withHeader, [], {}), "docx"));
   const pages = [...page.querySelectorAll("section")].map((each) => each.innerText.split(/\s+/).join(" ").trim());
-  expect(pages).toEqual(["One Two", "Three", "Four"]);
+  expect(pages).toEqual(["One Two", "Three", "Four", "Five"]);
 });
 
 test("a file full of large pictures stays light", async () => {

@@ -119,6 +119,8 @@ function markSections(part: Document): void {
     const end = sections[index - 1]?.closest("p");
     const isContinuous = type && readValue(type, "val") === "continuous";
     if (!end || !isContinuous || findAll(end, "br").some((each) => readValue(each, "type") === "page")) continue;
+    // A page shows one header and one footer.
+    if (find(section, "headerReference") ?? find(section, "footerReference")) continue;
     let first = end.nextElementSibling;
     // Bookmarks can lie between them.
     while (first && !/^(?:p|tbl)$/.test(first.localName)) first = first.nextElementSibling;
@@ -162,8 +164,8 @@ export function prepareDocument(files: Unzipped): void {
       for (const element of findAll(part, other)) element.replaceWith(make(element, known));
     openSounds(part);
     keepBreaks(part);
-    inheritMargins(part);
     markSections(part);
+    inheritMargins(part);
     writeFormulas(part);
     limitCells(part);
     // None of them is a picture.
