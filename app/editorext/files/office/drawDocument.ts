@@ -23,6 +23,7 @@ const DOCUMENT_LOOKS = `
   .docx-wrapper > section.docx { margin-bottom: 20px !important; box-shadow: 0 1px 4px #0004 !important; }
   /* Notes have their numbers as text. */
   section.docx > ol { margin: 12px 0; padding: 4px 0 0; border-top: 1px solid #888; list-style: none; }
+  section.docx > ol + ol { margin-top: -12px; border: 0; }
   section.docx > article:has(+ article) { margin-bottom: 0; }
   span:has(> .docx_${SOUND_STYLE}) { display: ruby; }
   .docx_${SOUND_STYLE} { display: ruby-text; font-size: 50%; }`;
