@@ -52,10 +52,14 @@ export type ReadColor = (fill: Element | undefined, usual: string) => string;
  */
 export function openColors(files: Unzipped, theme: string | undefined, names?: Element): ReadColor {
   const scheme = readScheme(files, theme);
-  return (fill, usual) => {
+  const readColor: ReadColor = (fill, usual) => {
     if (fill?.localName === "noFill") return "transparent";
-    // That of a pattern's lines lies within "fgClr".
-    const color = fill && findAll(fill, "*").find(({ localName }) => /(?<!^[bf]g)Clr$/.test(localName));
+    // Its lines can be white as the page is.
+    if (fill?.localName === "pattFill" && fill.firstElementChild) {
+      const [lines, ground = lines] = [...fill.children].map((each) => readColor(each, usual));
+      return `color-mix(in srgb, ${lines}, ${ground})`;
+    }
+    const color = fill && findAll(fill, "*").find(({ localName }) => localName.endsWith("Clr"));
     const name = color?.getAttribute("val") ?? usual;
     const code = scheme.get(names?.getAttribute(name) ?? USUAL_NAMES[name] ?? name) ?? readCode(color);
     let opacity = 1;
@@ -73,4 +77,5 @@ export function openColors(files: Unzipped, theme: string | undefined, names?: E
     });
     return parts ? `rgb(${parts.join(" ")} / ${opacity})` : "gray";
   };
+  return readColor;
 }
