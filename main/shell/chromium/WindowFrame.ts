@@ -61,8 +61,9 @@ export class WindowFrame extends Owner {
 
   /** Reads what the person or the window manager has done to the window. */
   refresh(): Promise<void> {
+    // Noted before the turn comes: a state that is wanted in between is set only after it.
+    const known = this.state;
     return this.inTurn(async () => {
-      const known = this.state;
       const { bounds } = await this.browser.call<{ bounds: FrameBounds }>("Browser.getWindowBounds", {
         windowId: this.windowId,
       });
