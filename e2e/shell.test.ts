@@ -8,7 +8,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { LARGE_BODY_MARK } from "../base/index.ts";
 import type { MainEventMessage } from "../main/bridge/index.ts";
-import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
+import { type Desktop, launchDesktop, reloadPage } from "./testing/launchDesktop.ts";
 
 let desktop: Desktop;
 beforeAll(async () => {
@@ -277,13 +277,17 @@ test("a note window is a page of ours, but not the main window, which shows the 
   await closed;
 });
 
-test("closing only hides the main window, and a second start brings it back", async () => {
+test("closing hides the main window, also while its page loads, and a second start brings it back", async () => {
   const { page } = desktop;
   const state = async () => (await windowOf(page)).bounds.windowState;
-  const events = await recordEvents(page);
   await page.evaluate(() => window.orvApp.windowManager.closeWindow());
   await expect.poll(state).toBe("minimized");
+  await reloadPage(page);
+  // Answered only after the shell has dealt with the load.
+  await page.evaluate(() => window.orvApp.windowManager.isMaximized());
+  expect(await state()).toBe("minimized");
 
+  const events = await recordEvents(page);
   await once(desktop.spawnProgram(), "exit");
   await expect.poll(state).toBe("normal");
   await expect.poll(events).toEqual([["shouldCheckAppLock"]]);

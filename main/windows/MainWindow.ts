@@ -89,8 +89,11 @@ export class MainWindow {
 
     let isFirstLoad = true;
     window.events.on("loaded", () => {
-      window.show();
-      window.focus();
+      // Put away while its page was loading, the window stays there.
+      if (!window.getState().minimized) {
+        window.show();
+        window.focus();
+      }
       if (isFirstLoad || appLock.isLocked) this.requestAppLockCheck();
       isFirstLoad = false;
       this.onLoaded();

@@ -121,7 +121,8 @@ export class ChromiumWindow extends Owner implements ShellWindow {
       // Or the mouse's Back button would lead to the blank page that the window was opened with.
       page.post("Page.resetNavigationHistory");
       this.publishAccelerators();
-      this.events.emit("loaded");
+      // Its listeners have to know of a window that was minimized since the last poll.
+      void this.frame.refresh().then(() => this.events.emit("loaded"));
     });
     page.events.on("Inspector.targetCrashed", () => page.post("Page.reload"));
     page.events.on("Page.javascriptDialogOpening", ({ type }) => {
