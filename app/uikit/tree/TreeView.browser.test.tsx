@@ -7,7 +7,11 @@ import type { TreeItem } from "./treeRows.ts";
 import { TreeView } from "./TreeView.tsx";
 
 const leaf = (label: string): TreeItem => ({ id: label, label });
-const items = [{ ...leaf("parent"), children: [leaf("child")] }, ...range(5000).map((index) => leaf(`tag ${index}`))];
+const items = [
+  { ...leaf("parent"), children: [leaf("child")] },
+  leaf("pp"),
+  ...range(5000).map((index) => leaf(`tag ${index}`)),
+];
 const row = (name: string) => page.getByRole("treeitem", { name, exact: true });
 
 /** A right click renames. */
@@ -48,12 +52,17 @@ test("only rows near the view are drawn, and the keys and the scrollbar reach al
 
 test.each([
   { what: "a name", keys: "tag 12", name: "tag 12" },
+  { what: "a name of one letter", keys: "pp", name: "pp" },
   { what: "one letter again and again", keys: "ttt", name: "tag 2" },
-])("who types $what comes to the row", async ({ keys, name }) => {
+  { what: "one more letter after an arrow key", keys: "t{ArrowDown}p", name: "parent" },
+])("who types $what comes to the row, and selects none on the way", async ({ keys, name }) => {
   renderPage(<Tree />);
   await row("parent").click();
   await userEvent.keyboard(keys);
   await expect.element(row(name)).toHaveFocus();
+  await expect.element(row("parent")).toHaveAttribute("aria-selected", "true");
+  await userEvent.keyboard(" ");
+  await expect.element(row(name)).toHaveAttribute("aria-selected", "true");
 });
 
 test("the arrow opens without selecting, and a row that closes over the selection takes it", async () => {

@@ -55,6 +55,7 @@ const NONE: readonly string[] = [];
 const POPOVER_GAP_PX = 8;
 /** Letters that follow each other sooner are the beginning of one label. */
 const TYPING_PAUSE_MS = 1000;
+const NOTHING_TYPED = { text: "", timeMs: 0 };
 
 /** A tree of any size: its rows are one flat list, of which only those in view are drawn. */
 export function TreeView<Value>(props: TreeViewProps<Value>) {
@@ -68,7 +69,7 @@ export function TreeView<Value>(props: TreeViewProps<Value>) {
   const [first, end] = useVisibleRows(frame, ROW_HEIGHT_PX);
   /** While the focus is in the tree. */
   const [focusedId, setFocusedId] = useState<string>();
-  const [typed, setTyped] = useState({ text: "", timeMs: 0 });
+  const [typed, setTyped] = useState(NOTHING_TYPED);
   /** Its children slide in. */
   const [justOpenedId, setJustOpenedId] = useState<string>();
 
@@ -139,15 +140,15 @@ export function TreeView<Value>(props: TreeViewProps<Value>) {
     const { key } = event;
     if (target.matches("button") && (key === "Enter" || key === " ")) return;
     if (event.ctrlKey || event.altKey || event.metaKey) return;
+    const index = indexes.get(row.item.id) ?? 0;
+    const next = key.length === 1 ? findTyped(index, event) : rowAfterKey(rows, index, key);
     if (key === "Enter" && props.onAccept) props.onAccept(row.item);
-    else if (key === "Enter" || key === " ") props.onSelect(row.item);
+    // A space may also be part of the label that somebody types.
+    else if (key === "Enter" || (key === " " && !next)) props.onSelect(row.item);
     else if (key === (row.expanded ? "ArrowLeft" : "ArrowRight")) toggleKeepingSelection(row);
-    else {
-      const index = indexes.get(row.item.id) ?? 0;
-      const next = key.length === 1 ? findTyped(index, event) : rowAfterKey(rows, index, key);
-      if (!next) return;
-      setFocusedId(next.item.id);
-    }
+    else if (next) setFocusedId(next.item.id);
+    else return;
+    if (key.length > 1 || !next) setTyped(NOTHING_TYPED);
     event.preventDefault();
   });
 

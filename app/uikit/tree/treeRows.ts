@@ -78,17 +78,19 @@ export function rowAfterKey<Value>(
 }
 
 /**
- * The row whose label begins with the letters typed without a pause, looked for from the row at `index` on. One and the
- * same letter leads from each such row to the next. Spaces don't count, as their key selects.
+ * The row whose label begins with what was typed without a pause, looked for from the row at `index` on. One and the same
+ * letter leads from each such row to the next.
  */
 export function rowAfterTyping<Value>(
   rows: readonly TreeRow<Value>[],
   index: number,
   typed: string,
 ): TreeRow<Value> | undefined {
-  const isOneLetter = new Set(typed).size === 1;
-  const beginning = (isOneLetter ? typed.slice(0, 1) : typed).toLowerCase();
-  const start = isOneLetter ? index + 1 : index;
-  const begins = ({ item }: TreeRow) => item.label.replaceAll(" ", "").toLowerCase().startsWith(beginning);
-  return [...rows.slice(start), ...rows.slice(0, start)].find(begins);
+  const find = (beginning: string, start: number) =>
+    [...rows.slice(start), ...rows.slice(0, start)].find(({ item }) =>
+      item.label.trimStart().toLowerCase().startsWith(beginning.toLowerCase()),
+    );
+  const [letter = "", ...others] = typed;
+  const whole = others.length > 0 ? find(typed, index) : undefined;
+  return whole ?? (others.every((other) => other === letter) ? find(letter, index + 1) : undefined);
 }
