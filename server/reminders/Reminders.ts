@@ -24,7 +24,7 @@ const MAX_OWN_A_DAY = 200;
 type Needs = Pick<Services, "db" | "documents" | "notes" | "access" | "users" | "kbs" | "messages" | "log">;
 
 interface Due {
-  /** Empty for a note from before an update, in which nobody has looked for reminders yet. */
+  /** Empty for a note from before an update, in which nobody has looked for reminders since. */
   boxId: string;
   moment: number;
 }
@@ -55,7 +55,7 @@ export class Reminders {
     const { db, documents } = this.services;
     const reminders = findReminders(documents.read(kbGuid, docGuid));
     const wanted = JSON.stringify(reminders.map(({ boxId, moment }) => [boxId, moment]));
-    const updated = db.number("SELECT moment AS n FROM reminders WHERE noteId = ? AND boxId = ''", id);
+    const updated = db.number("SELECT max(moment) AS n FROM reminders WHERE noteId = ? AND boxId = ''", id);
     const written = Math.max(updated, documents.lastChange(kbGuid, docGuid) - READING_DELAY_MS);
     const remove = `DELETE FROM reminders
       WHERE noteId = ? AND (boxId, moment) NOT IN (SELECT value ->> 0, value ->> 1 FROM json_each(?))`;
@@ -104,7 +104,7 @@ export class Reminders {
     db.transaction(() => {
       this.settle(noteId, due);
       const note = notes.byId(noteId);
-      if (boxIds.length === 0) this.follow(note);
+      if (boxIds.length < due.length) this.follow(note);
       if (note.trashed) return;
       const document = documents.read(kbGuid, docGuid);
       const reminders = findReminders(document);

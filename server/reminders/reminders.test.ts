@@ -8,7 +8,7 @@ import type { User } from "../accounts/Users.ts";
 import { provideDocuments } from "../editing/mountEditing.ts";
 import { outputLog } from "../Log.ts";
 import { Services } from "../Services.ts";
-import { REMINDERS } from "../store/schema.ts";
+import { REMIND_LATE, REMINDERS } from "../store/schema.ts";
 import { findReminders } from "./findReminders.ts";
 
 const HOUR_MS = 3_600_000;
@@ -292,4 +292,20 @@ test("after an update, the dates that were there before remind from then on", as
   note.services.db.migrate("again", [REMINDERS]);
   expect(await note.remindedAt(1)).toEqual([]);
   expect(await note.remindedAt(5)).toEqual(ONCE);
+});
+
+test("after an update, dates that were set too late for an early reminder remind when they are due, and old ones don't", async () => {
+  const note = await GroupNote.create([]);
+  vi.setSystemTime(NOW - 30 * HOUR_MS);
+  const late = { reminder: "1day", created: NOW - 20 * HOUR_MS };
+  const missed = date(-2, { id: "_missed" });
+  await note.write([task([date(-5, late)]), task([date(3, { ...late, id: "_later" })]), task([missed])], "bob");
+  const { db, texts, access } = note.services;
+  // As an older version has left them, which was off in the last hours.
+  db.run("UPDATE reminders SET moment = moment - 86400000, isSent = 1 WHERE boxId != '_missed'");
+  db.migrate("again", [REMIND_LATE]);
+  expect(await note.remindedAt(1)).toEqual(ONCE);
+  texts.read(access.read(note.users.ann, note.kbGuid, "note"), true);
+  expect(await note.remindedAt(2)).toEqual(ONCE);
+  expect(await note.remindedAt(5)).toEqual([...ONCE, ...ONCE]);
 });

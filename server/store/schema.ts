@@ -376,6 +376,15 @@ CREATE TABLE remindedPeople (
 INSERT INTO reminders (noteId, boxId, moment)
   SELECT id, '', unixepoch() * 1000 FROM notes WHERE fields ->> 'type' LIKE 'collaboration%';`;
 
+/**
+ * Dates that were set too late for an early reminder remind when they are due, and had counted as sent. The notes that may
+ * have some are read anew: no reminder is more than a week early, nor sent more than three days late.
+ */
+export const REMIND_LATE = `
+INSERT INTO reminders (noteId, boxId, moment)
+  SELECT DISTINCT noteId, '', unixepoch() * 1000 FROM reminders WHERE isSent AND moment > (unixepoch() - 11 * 86400) * 1000
+  ON CONFLICT DO NOTHING;`;
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
 export const SCHEMA_STEPS = [
   ACCOUNTS,
@@ -395,6 +404,7 @@ export const SCHEMA_STEPS = [
   TEXT_CHANGES,
   BODY_MARKS,
   REMINDERS,
+  REMIND_LATE,
 ];
 
 /** Every file that these tables name. A file missing here would be swept away. */
