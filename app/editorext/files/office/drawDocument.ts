@@ -23,7 +23,6 @@ const DOCUMENT_LOOKS = `
   .docx-wrapper > section.docx { margin-bottom: 20px !important; box-shadow: 0 1px 4px #0004 !important; }
   /* Notes have their numbers as text. */
   section.docx > ol { margin: 12px 0; padding: 4px 0 0; border-top: 1px solid #888; list-style: none; }
-  section.docx > ol + ol { margin-top: -12px; border: 0; }
   section.docx > article:has(+ article) { margin-bottom: 0; }
   span:has(> .docx_${SOUND_STYLE}) { display: ruby; }
   .docx_${SOUND_STYLE} { display: ruby-text; font-size: 50%; }`;
@@ -79,14 +78,20 @@ function putPictures(body: HTMLElement, pictures: Map<string, Uint8Array>): stri
 function joinSections(body: HTMLElement): void {
   for (const mark of body.querySelectorAll(`.docx_${SECTION_STYLE}`)) {
     const page = mark.closest("section");
+    const text = page?.querySelector("article");
     const before = page?.previousElementSibling;
     mark.remove();
-    if (!before || before.getAttribute("style") !== page.getAttribute("style")) continue;
-    // Its notes stand below all text.
-    for (const name of ["article", "ol"]) {
-      const last = [...before.children].findLast((each) => each.matches(`article, ${name}`));
-      last?.after(...page.querySelectorAll(`:scope > ${name}`));
-    }
+    if (!page || !text || !(before instanceof HTMLElement)) continue;
+    const [own, other] = [page.style, before.style];
+    if (own.width !== other.width || own.minHeight !== other.minHeight) continue;
+    text.style.marginLeft = `calc(${own.paddingLeft} - ${other.paddingLeft})`;
+    text.style.marginRight = `calc(${own.paddingRight} - ${other.paddingRight})`;
+    before.querySelector(":scope > article:last-of-type")?.after(text);
+    // Footnotes are one list below all text. Behind the last section there can be one of endnotes, too.
+    const notes = before.querySelector(":scope > ol");
+    const lists = [...page.querySelectorAll(":scope > ol")];
+    notes?.append(...(lists.shift()?.children ?? []));
+    (notes ?? text).after(...lists);
     page.remove();
   }
 }

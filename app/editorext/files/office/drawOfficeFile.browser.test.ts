@@ -210,20 +210,29 @@ test("a Word file's fields show what they have led to, and its pages their numbe
 });
 
 test("a Word file's sections begin a page only where they ask for it", async () => {
-  const section = (type: string, more = "") => `<w:sectPr>${more}<w:type w:val="${type}"/></w:sectPr>`;
-  const end = (type: string) => `<w:pPr>${section(type)}</w:pPr>`;
+  const section = (type: string, header = "", more = "") =>
+    `<w:sectPr>${header}<w:type w:val="${type}"/>${more}</w:sectPr>`;
+  const end = (type: string, more = "") => `<w:pPr>${section(type, "", more)}</w:pPr>`;
+  const edges = (left: number) => `<w:pgMar w:left="${left}" w:right="0"/>`;
   const newPage = `<w:r><w:br w:type="page"/></w:r>`;
   const texts = [
-    line(end("continuous") + say("One")),
-    line(end("continuous") + say("Two")),
+    line(end("continuous", edges(300)) + say("One") + `<w:r><w:footnoteReference w:id="1"/></w:r>`),
+    line(end("continuous", edges(900)) + say("Two")),
     line(end("nextPage") + say("Three") + newPage),
     line(end("continuous") + say("Four")),
-    line(say("Five")),
+    line(end("continuous", `<w:pgSz w:w="9000" w:h="6000"/>`) + say("Lying")),
+    line(end("nextPage") + say("Five")),
+    line(say("Six")),
   ];
   const withHeader = section("continuous", `<w:headerReference w:type="default"/>`);
-  const page = await show(await draw(packWord(texts.join("") + withHeader, [], {}), "docx"));
+  const word = packWord(texts.join("") + withHeader, [["footnotes", "footnotes.xml"]], {
+    "word/footnotes.xml": `<w:footnotes ${WORDS}><w:footnote w:id="1">${line(say("Note"))}</w:footnote></w:footnotes>`,
+  });
+  const page = await show(await draw(word, "docx"));
   const pages = [...page.querySelectorAll("section")].map((each) => each.innerText.split(/\s+/).join(" ").trim());
-  expect(pages).toEqual(["One Two", "Three", "Four", "Five"]);
+  expect(pages).toEqual(["One1 Two 1 Note", "Three", "Four", "Lying", "Five", "Six"]);
+  const [left, further] = [...page.querySelectorAll("article p")].map((each) => each.getBoundingClientRect().left);
+  expect(further).toBeGreaterThan(left as number);
 });
 
 test("a file full of large pictures stays light", async () => {
