@@ -556,7 +556,12 @@ const CHARTED_WORD = packWord(
     ["theme", "theme/theme1.xml"],
     ["chart", "charts/chart1.xml"],
   ],
-  { "word/charts/chart1.xml": makeChart(LOSS, `<a:pattFill><a:fgClr>${RED}</a:fgClr></a:pattFill>`) },
+  {
+    "word/charts/chart1.xml": makeChart(
+      LOSS,
+      `<a:pattFill><a:fgClr><a:srgbClr val="A00000"/></a:fgClr><a:bgClr>${RED}</a:bgClr></a:pattFill>`,
+    ),
+  },
 );
 /** Its chart names the cells, as programs leave it that draw nothing themselves. */
 function makeChartedWorkbook(second: Partial<CellObject> = { v: -10 }, stored = ""): Uint8Array {
