@@ -12,9 +12,12 @@ const FONTS = [
   "sans-serif",
 ].join(", ");
 
-/** In another unit Chromium would write the text's size into each line that becomes a list, and a later heading keeps it. */
+/**
+ * Stored with the note. A change would put the old rules into the text of an older note in which two devices write at
+ * once when only one of them has been updated.
+ */
 const DEFAULT_STYLE = `<style id="orv_custom_css">
-html, .orv-editor-body { font-size: 16px; }
+html, .orv-editor-body { font-size: 12pt; }
 .orv-editor-body { font-family: ${FONTS}; line-height: 1.6; margin: 0 auto; padding: 20px 16px; position: relative; }
 html .orv-editor-body { padding-left: 48px; padding-right: 48px; }
 .orv-editor-body :is(h1, h2, h3, h4, h5, h6) { margin: 20px 0 10px; padding: 0; font-weight: bold; }
@@ -50,7 +53,9 @@ html :is(body, main).orv-editor-outline > * { --indent: calc(var(--level, 0) * 2
 .orv-editor-outline > [data-heading="4"] { font-size: 14pt; }
 </style>`;
 
+/** A size in points Chromium would write into each line that becomes a list, and a later heading would keep it. */
 const BODY_STYLE = `<style name="orv_unsave_style">
+html, .orv-editor-body { font-size: 16px; }
 body, html .orv-editor-body { font-family: ${FONTS}; line-height: 1.6; padding-top: 12px; padding-bottom: 24px; padding-left: 16px; }
 body > :first-child { margin-top: 0 !important; }
 a { color: #448aff; }
