@@ -79,18 +79,27 @@ test("the outline leads to a heading, also to write there, follows the scrolling
 
 test("a reader writes in the task that they have pressed, though those above it are higher in an edited note", async (context) => {
   const page = await startWriting(context, "Plan", "[] ");
-  for (let i = 0; i < 20; i++) {
-    await page.keyboard.insertText("word ".repeat(100));
-    await page.keyboard.press("Enter");
+  const pane = activePane(page);
+  for (const last of ["dentist", "baker"]) {
+    for (let i = 0; i < 20; i++) {
+      await page.keyboard.insertText("word ".repeat(100));
+      await page.keyboard.press("Enter");
+    }
+    await page.keyboard.type(`${last}\n`);
   }
-  await page.keyboard.type("dentist");
+  const press = (text: string, clickCount: number) =>
+    pane.getByText(text).click({ position: { x: 1, y: 8 }, clickCount });
+
   await page.keyboard.press("Control+e");
-  await activePane(page)
-    .getByText("dentist")
-    .click({ position: { x: 1, y: 8 } });
+  await press("dentist", 1);
   await page.keyboard.press("Control+e");
   await page.keyboard.type("The ");
-  await activePane(page).getByText("The dentist").waitFor();
+  await pane.getByText("The dentist").waitFor();
+
+  await page.keyboard.press("Control+e");
+  await press("baker", 2);
+  await page.keyboard.type("The ");
+  await pane.getByText("The baker").waitFor();
 });
 
 test("a note that goes back to a version has that version's title and text everywhere", async (context) => {

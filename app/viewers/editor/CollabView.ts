@@ -339,9 +339,12 @@ export class CollabView {
     if (!editor?.isReadOnly() || isExtra || note.deletedInfo || !kb || !this.store.display.doubleClickEditing) return;
     if (!this.mayEdit) return void toast.error(formatText(kb.canCreate ? "permission.author" : "permission.reader"));
 
-    editor.setReadOnly(false);
+    // Before the lines get other heights, or another one would be below the pointer.
     const block = target instanceof Element ? target.closest<HTMLElement>(".editor-block") : null;
-    if (!moveRangeToPoint(clientX, clientY) && block?.isConnected) editor.selectBlock(block, 0);
+    if (!moveRangeToPoint(clientX, clientY) && block) editor.selectBlock(block, 0);
+    const goOn = editor.keepPlace();
+    editor.setReadOnly(false);
+    goOn();
     editor.focus(-1);
   }
 }
