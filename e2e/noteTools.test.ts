@@ -77,7 +77,7 @@ test("the outline leads to a heading, also to write there, follows the scrolling
   }
 });
 
-test("a reader writes in the task that they have pressed, though those above it are higher in an edited note", async (context) => {
+test("a reader writes where they are, though tasks are higher in an edited note, and lines longer without a panel", async (context) => {
   const page = await startWriting(context, "Plan", "[] ");
   const pane = activePane(page);
   for (const last of ["dentist", "baker"]) {
@@ -100,6 +100,16 @@ test("a reader writes in the task that they have pressed, though those above it 
   await press("baker", 2);
   await page.keyboard.type("The ");
   await pane.getByText("The baker").waitFor();
+
+  await press("The dentist", 1);
+  await pane.getByRole("button", { name: "Style" }).click();
+  await page.getByRole("button", { name: "Pin beside the note" }).click();
+  await page.keyboard.type("To ");
+  await page.keyboard.press("Control+e");
+  await pane.getByRole("region", { name: "Style" }).waitFor({ state: "detached" });
+  await page.keyboard.press("Control+e");
+  await page.keyboard.type("see ");
+  await pane.getByText("To see The dentist").waitFor();
 });
 
 test("a note that goes back to a version has that version's title and text everywhere", async (context) => {

@@ -19,6 +19,7 @@ import { isFocusFree } from "../../viewkit/isFocusFree.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
+import { watchReader } from "../../viewkit/watchReader.ts";
 import { announceUnstoredText } from "../unsent/announceUnsentText.tsx";
 import { followLinkNames } from "./followLinkNames.ts";
 import { gotoAndHighlightBlock } from "./gotoAndHighlightBlock.ts";
@@ -75,7 +76,7 @@ export class CollabView {
   private isUnstored = false;
   /** The user may not even read the note any more. */
   private isOutOfReach = false;
-  /** Leads back to where the user has last written, or pressed while reading. */
+  /** Leads back to where the user has last written, or pressed while reading. False when they have read on since. */
   private goBack: (() => boolean) | undefined;
   /** The record that carries the flags of how to open; `props.note` is replaced by every refresh. */
   private readonly openedAs: DocEntity;
@@ -274,19 +275,19 @@ export class CollabView {
     if (readonly && !editor.isReadOnly()) {
       const { endBlock } = editor.getSelectionDetail();
       // From the title the way leads into the text.
-      this.goBack = endBlock && editor.isTitleBlock(endBlock) ? undefined : editor.keepPlace();
+      this.goBack = endBlock && editor.isTitleBlock(endBlock) ? undefined : this.keepPlace(editor);
     }
     // Before the lines get other heights: an item of a list has less room while it can be edited.
-    const goOn = readonly ? undefined : this.findPlaceOnShow(editor);
+    const goOn = !readonly && (this.goBack?.() || editor.enterView()) ? editor.keepPlace() : undefined;
     editor.setReadOnly(readonly);
     if (!readonly) this.goOnWriting(editor, goOn);
     else if (hadFocus) this.focus();
   }
 
-  /** Whoever has read on since they wrote goes on there: the old place would be out of sight. */
-  private findPlaceOnShow(editor: Editor): (() => boolean) | undefined {
-    const isBack = this.goBack?.() && editor.isCaretOnShow();
-    return isBack || editor.enterView() ? editor.keepPlace() : undefined;
+  private keepPlace(editor: Editor): () => boolean {
+    const goBack = editor.keepPlace();
+    const isStillThere = watchReader(editor.rootElement, editor.isCaretOnShow);
+    return () => goBack() && isStillThere();
   }
 
   private goOnWriting(editor: Editor, goOn: (() => boolean) | undefined): void {
@@ -329,7 +330,7 @@ export class CollabView {
     const editor = this.loadedEditor;
     const pressed = target instanceof Element && target.closest(".text-element, a, [data-node-type=box]");
     if (editor?.isReadOnly() && pressed && pressed.matches(".text-element") && getSelection()?.isCollapsed)
-      this.goBack = editor.keepPlace();
+      this.goBack = this.keepPlace(editor);
   }
 
   private handleDoubleClick({ target, clientX, clientY }: MouseEvent): void {

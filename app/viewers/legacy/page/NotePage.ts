@@ -1,5 +1,6 @@
 import { debounce } from "es-toolkit";
 import { typeInto, type Typing } from "../../../uikit/inputs/typeInto.ts";
+import { watchReader } from "../../../viewkit/watchReader.ts";
 import { getLastHit } from "./findInPage.ts";
 import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
@@ -45,8 +46,8 @@ export class NotePage {
   autoEditByDblclick = Boolean(query.get("canEdit"));
   /** Where the double click was that asked for editing. */
   wantedCaret: Range | undefined;
-  /** Leads back to where the user has last written, or pressed while reading. */
-  private goBack: (() => void) | undefined;
+  /** Leads back to where the user has last written, or pressed while reading. False when they have read on since. */
+  private goBack: (() => boolean) | undefined;
 
   private readonly history = this.isOutline ? new OutlineHistory() : undefined;
 
@@ -56,18 +57,26 @@ export class NotePage {
   setReadOnly(readOnly: boolean): void {
     if (readOnly === this.isReadOnly) return;
     this.isReadOnly = readOnly;
-    if (readOnly) this.goBack = keepPlace();
+    if (readOnly) this.goBack = this.keepPlace();
     document.body.contentEditable = String(!readOnly);
     const isRendered = getShownRoot() !== document.body;
     void this.showNote();
     if (readOnly) return;
     if (this.goBack) {
-      this.goBack();
       // What was rendered has other heights, so the view doesn't tell how far somebody has read.
-      if (isRendered || isOnShow(getCaretBottom())) return;
+      if (this.goBack() || isRendered) return;
       getSelection()?.removeAllRanges();
     }
     this.enterView();
+  }
+
+  private keepPlace(): () => boolean {
+    const goBack = keepPlace();
+    const isStillThere = watchReader(frameElement, () => isOnShow(getCaretBottom()));
+    return () => {
+      goBack();
+      return isStillThere();
+    };
   }
 
   switchMode(readOnly: boolean, takesFocus: boolean): void {
@@ -90,7 +99,7 @@ export class NotePage {
   /** Who presses a picture while reading, or selects words to copy them, chooses no place to write. */
   choosePlace({ target }: MouseEvent): void {
     const isPlace = getRange()?.collapsed && !(target instanceof HTMLImageElement);
-    if (this.isReadOnly && isPlace) this.goBack = keepPlace();
+    if (this.isReadOnly && isPlace) this.goBack = this.keepPlace();
   }
 
   /** As its mode asks: the text to edit, or what is rendered from it. */
