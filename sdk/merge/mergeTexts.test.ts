@@ -329,6 +329,14 @@ test.each([
     "<ul><li>milk</li><li>rice</li><li>call the bank</li><li>water the plants</li></ul>",
   ],
   [
+    "the place of a heading",
+    "a\n\n# Trip\n\nb",
+    "a\n\n# Rome\n\nb",
+    "a\n\n# Paris\n\nb",
+    "a\n\n# Rome\n\n# Paris\n\nb",
+  ],
+  ["a price", "Rent\n$850", "Rent\n$870", "Rent\n$900", "Rent\n$870 900"],
+  [
     "the place of a letter's first line",
     "<p>Call the plumber about the boiler<br>b</p>",
     "<p>Pay the rent<br>b</p>",
@@ -381,15 +389,21 @@ test.each([
   expect(mergeTexts(before, theirs, mine)).toBe(merged);
 });
 
-test("a long paragraph of which both write one sentence anew stands once", () => {
+describe("of a long paragraph", () => {
   const write = (sentence: string) =>
     `We met the landlord in the old house at the lake, and he showed us the cellar. ${sentence} Tom liked the garden, but Ann thinks that the kitchen is too small for the four of us.`;
-  const merged = mergeTexts(
-    write("The rent is 850 euros."),
-    write("It costs 870 a month."),
-    write("We would pay 900."),
-  );
-  expect(merged).toBe(write("It costs 870 a month. We would pay 900."));
+  const before = write("The rent is 850 euros.");
+
+  test("all stands once when both write one sentence anew", () => {
+    const merged = mergeTexts(before, write("It costs 870 a month."), write("We would pay 900."));
+    expect(merged).toBe(write("It costs 870 a month. We would pay 900."));
+  });
+
+  test("no sentence comes into the text that the other has written over it", () => {
+    const other = "First we drove to the coast and found a small hotel. The room was cheap and clean.";
+    const corrected = before.replace("Tom", "Ben");
+    expect(mergeTexts(before, other, corrected)).toBe(`${other}\n${corrected}`);
+  });
 });
 
 test("a line that one moves and changes stands once, also when another has written in it", () => {

@@ -119,10 +119,11 @@ const LEAST_SHARED = 1 / 6;
 /** A longer line is a paragraph, in which each sentence stands for itself. */
 const MOST_WORDS_OF_ITEM = 30;
 
-function splitSentences(line: Word[]): Word[][] {
-  if (line.length <= MOST_WORDS_OF_ITEM || isCell(line[0]?.gap)) return [line];
-  const ends = line.flatMap(({ text }, index) => (/^[.!?。！？]$/.test(text) ? index + 1 : []));
-  return [0, ...ends].map((start, index) => line.slice(start, ends[index])).filter(({ length }) => length > 0);
+/** @param line The places of its words in the base. */
+function splitSentences(base: Word[], line: number[]): number[][] {
+  if (line.length <= MOST_WORDS_OF_ITEM) return [line];
+  const ends = line.flatMap((place, index) => (/^[.!?。！？]$/.test(base[place]?.text ?? "") ? index + 1 : []));
+  return [0, ...ends].map((start, index) => line.slice(start, ends[index]));
 }
 
 /**
@@ -141,15 +142,18 @@ function findReplacedLines(base: Word[], theirs: Side, mine: Side): Set<number> 
   }
   const startsCell = ({ words }: Side, part?: Addition) => isCell(words[part?.start ?? -1]?.gap);
   const isLost = ({ places }: Side, index: number) => places[index] === -1;
-  const compare = (words: number[]) => {
+  /** Signs alone don't make two lines the same. */
+  const findWords = (line: number[]) => line.filter((index) => isWord(base[index]?.text));
+  const compare = (line: number[]) => {
     const parts = new Set<Addition>();
     let conflicts = 0;
-    for (const index of words) {
+    for (const index of line) {
       const both = [theirParts[index], myParts[index]].filter((part) => part !== undefined);
       if (both.length === 2 && both.some((part) => !parts.has(part))) conflicts++;
       for (const part of both) parts.add(part);
     }
-    const atOdds = words.filter((index) => disputed.has(index));
+    const atOdds = line.filter((index) => disputed.has(index));
+    const words = findWords(line);
     const shared = words.filter((index) => !isLost(theirs, index) && !isLost(mine, index));
     const length = words.length + sumBy([...parts], ({ start, end }) => end - start);
     return {
@@ -159,24 +163,33 @@ function findReplacedLines(base: Word[], theirs: Side, mine: Side): Set<number> 
     };
   };
 
+  /** The line, or the sentences of a paragraph. */
+  const findReplaced = (line: number[]): number[] => {
+    const { areOthers, needsColumn } = compare(line);
+    if (areOthers) return line;
+    // Two texts for one cell would need two columns. Within a cell a letter may stand, which isn't to come twice.
+    if (isCell(base[line[0] ?? -1]?.gap)) return needsColumn ? line : [];
+    return splitSentences(base, line).flatMap((sentence) => {
+      const { areOthers, hasSeveral } = compare(sentence);
+      return areOthers || hasSeveral ? sentence : [];
+    });
+  };
+
   const found = new Set<number>();
   /** Neighbouring lines of which each side has lost words. */
   let changed: number[][] = [];
   const addReplaced = () => {
     const areAllOthers = compare(changed.flat()).areOthers;
     for (const line of changed) {
-      const { text = "", gap = "" } = base[line[0] ?? -1] ?? {};
+      const [first = -1, ...others] = findWords(line);
       // Two numbers stay in their line.
-      if (line.length === 1 && /^\d/.test(text) && !isCell(gap)) continue;
-      const { areOthers, hasSeveral, needsColumn } = compare(line);
-      // Two texts for one cell would need two columns. Within a cell a letter may stand, which isn't to come twice.
-      const isReplaced = areAllOthers || areOthers || (isCell(gap) ? needsColumn : hasSeveral);
-      if (isReplaced) for (const index of line) found.add(index);
+      if (others.length === 0 && /^\d/.test(base[first]?.text ?? "") && !isCell(base[line[0] ?? -1]?.gap)) continue;
+      for (const index of areAllOthers ? line : findReplaced(line)) found.add(index);
     }
     changed = [];
   };
   let end = 0;
-  for (const { length } of splitLines(base.slice(0, -1)).flatMap(splitSentences)) {
+  for (const { length } of splitLines(base.slice(0, -1))) {
     const line = range(end, (end += length));
     if ([theirs, mine].every((side) => line.some((index) => isLost(side, index)))) changed.push(line);
     else addReplaced();
