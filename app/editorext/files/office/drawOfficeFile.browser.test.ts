@@ -318,9 +318,12 @@ test("a joined cell stands beside those of its rows that aren't hidden", async (
 test("long words of a cell go on over the empty ones beside it, and turned ones stay in theirs", async () => {
   const long = "To be paid by the end of April";
   const sheet = utils.aoa_to_sheet([
-    [long, null, "next"],
-    [null, null, null, long, 1],
+    [long + long, null, "next"],
+    [long, null, null, long, 1],
+    [null, null, null, long, null, 1],
     [long, 1],
+    ["Sales of all regions", null, "next"],
+    [9_999_999_999_999, 9_999_999_999_999],
   ]);
   const parts = unzipSync(new Uint8Array(write(utils.book_new(sheet, "Bills"), { type: "array", bookType: "xlsx" })));
   const change = (name: string, ...changes: [string, string][]) => ({
@@ -330,17 +333,37 @@ test("long words of a cell go on over the empty ones beside it, and turned ones 
   const styled = pack({
     ...parts,
     ...change("xl/styles.xml", ["</cellXfs>", `${looks}</cellXfs>`]),
-    ...change("xl/worksheets/sheet1.xml", [`r="D2"`, `r="D2" s="1"`], [`r="A3"`, `r="A3" s="2"`]),
+    ...change(
+      "xl/worksheets/sheet1.xml",
+      [`r="D2"`, `r="D2" s="1"`],
+      [`r="D3"`, `r="D3" s="1"`],
+      [`r="A4"`, `r="A4" s="2"`],
+    ),
   });
   const page = await show(await draw(styled, "xlsx"));
-  const find = (row: number, column: number) => page.querySelectorAll("tr")[row]?.children[column] as HTMLElement;
-  const measure = (cell: HTMLElement) => (cell.firstElementChild ?? cell).getBoundingClientRect();
-  const [onward, back, turned] = [find(1, 1), find(2, 4), find(3, 1)].map(measure);
-  expect(onward?.right).toBeGreaterThan(measure(find(1, 2)).left);
-  expect(onward?.right).toBeLessThanOrEqual(measure(find(1, 3)).left);
-  expect(back?.left).toBeLessThan(measure(find(2, 3)).left);
-  expect(back?.right).toBeLessThanOrEqual(measure(find(2, 5)).left);
-  expect(turned?.height).toBeGreaterThan(turned?.width ?? 0);
+  const find = (place: string) => {
+    const { r, c } = utils.decode_cell(place);
+    return page.querySelectorAll("tr")[r + 1]?.children[c + 1] as HTMLElement;
+  };
+  const startOf = (place: string) => find(place).getBoundingClientRect().left;
+  const measure = (place: string) => {
+    const range = page.createRange();
+    range.selectNodeContents(find(place));
+    const words = range.getBoundingClientRect();
+    const end = Math.min(words.right, find(place).firstElementChild?.getBoundingClientRect().right ?? Infinity);
+    return { start: words.left, end, isWhole: end === words.right, isTurned: words.height > words.width };
+  };
+  expect(measure("A1").end).toBeGreaterThan(startOf("B1"));
+  expect(measure("A1").end).toBeLessThanOrEqual(startOf("C1") + 1);
+  expect(measure("A2")).toMatchObject({ isWhole: true });
+  expect(measure("D2").start).toBeGreaterThan(measure("A2").end);
+  expect(measure("D2").start).toBeLessThan(startOf("D2"));
+  expect(measure("D2").end).toBeLessThanOrEqual(startOf("E2") + 1);
+  expect(measure("D3")).toMatchObject({ isWhole: true });
+  expect(measure("D3").end).toBeLessThanOrEqual(startOf("E3"));
+  expect(measure("A4")).toMatchObject({ isTurned: true });
+  // Numbers further down make its room wider.
+  expect(measure("A5")).toMatchObject({ isWhole: true });
 });
 
 test("days are counted as the workbook's program does", async () => {

@@ -11,7 +11,7 @@ import { readCellLooks } from "./readCellLooks.ts";
 /** In all sheets together. More would take seconds to show. */
 const MOST_CELLS = 100_000;
 /** In their markup. A small file can name one long text in all cells. */
-const MOST_LETTERS = 4_000_000;
+const MOST_LETTERS = 4_500_000;
 const MOST_LETTERS_IN_CELL = 1000;
 const MOST_ROWS = 5000;
 /** Plans of a year have a day in each. */
@@ -43,17 +43,40 @@ const SHEET_LOOKS = `
   .number { text-align: right; }
   .state { text-align: center; }
   .runs-on { overflow: visible; }
-  .runs-on > div { width: max-content; min-width: 100%; overflow: hidden; }
-  .runs-on > .back { float: right; text-decoration: inherit; }`;
+  .runs-on > div { width: max-content; padding-right: 3px; overflow: hidden; }`;
 
 const CLASS_OF_TYPE: Record<string, string> = { n: "number", d: "number", b: "state", e: "state" };
 
 /** Or a date. Programs that export tables often write both as texts. */
 const NUMBER_IN_TEXT = /^[\d\p{Zs}\p{Sc}.,:/+()%-]{1,40}$/u;
 
-type Line = (CellObject | undefined)[];
 /** Both have gaps. */
-type Row = Line | undefined;
+type Row = (CellObject | undefined)[] | undefined;
+
+/** A cell that isn't drawn yet. */
+interface ShownCell {
+  text: string;
+  color: string | undefined;
+  /** Its declarations, and the classes that stand for them. */
+  look: string;
+  classes: (string | undefined)[];
+  span: Span | undefined;
+  column: number;
+  /** The column after it. */
+  end: number;
+  /** That of a number, a part of which would read as another one. */
+  leastWidth: number;
+}
+
+/** A row while its cells are drawn, from left to right. */
+interface Line {
+  drawn: ShownCell[];
+  /** What it shows in each column. */
+  contents: (CellObject | undefined)[];
+  widths: number[];
+  /** Where the words end that go on over other cells, in pixels. */
+  writtenTo: number;
+}
 
 /** A joined cell. */
 interface Span {
@@ -88,21 +111,43 @@ const isFilled = (cell: CellObject | undefined) => !!cell && (cell.t === "z" ? !
 
 /**
  * Lets the words of a cell go on over the empty ones beside it, up to the next words.
- * @param line What the row shows in each column.
- * @param end The column after the cell.
  * @returns Nothing where there is no room for more than the cell has.
  */
-function runOn(text: string, look: string, line: Line, widths: number[], column: number, end: number) {
+function runOn({ text, look, column, end }: ShownCell, line: Line): string | undefined {
+  const { contents, widths } = line;
   const width = sum(widths.slice(column, end));
   if (!width || /pre-wrap|writing-mode/.test(look)) return undefined;
-  const next = line.findIndex((cell, at) => at >= end && isFilled(cell));
-  if (next < 0) return escape(text);
-  const isBack = next === end && look.includes("text-align: right");
-  const start = isBack ? 1 + line.findLastIndex((cell, at) => at < column && isFilled(cell)) : column;
-  if (start === column && next === end) return undefined;
-  if (measureInCell(text, look) <= width) return escape(text);
-  const room = sum(widths.slice(start, next)) - measureInCell("", look);
-  return `<div${isBack ? ' class="back"' : ""} style="max-width: ${room}px">${escape(text)}</div>`;
+  const side = /text-align: (center|right)/.exec(look)?.[1];
+  const next = contents.findIndex((cell, at) => at >= end && isFilled(cell));
+  if (next < 0 && side !== "right") return escape(text);
+  const wanted = measureInCell(text, look);
+  if (wanted <= width) return next === end ? undefined : escape(text);
+  const left = sum(widths.slice(0, column));
+  const last = contents.findLastIndex((cell, at) => at < column && isFilled(cell));
+  const from = side ? Math.max(line.writtenTo, sum(widths.slice(0, last + 1))) : left;
+  const to = next < 0 ? Infinity : sum(widths.slice(0, next));
+  if (to - from <= width) return undefined;
+  // Whatever is aligned can begin further left, for want of room or to end where it should.
+  const wish = side === "right" ? left + width - wanted : left;
+  const start = Math.max(from, Math.min(wish, to - wanted));
+  line.writtenTo = Math.min(start + wanted, to);
+  const style = [
+    start < left && `margin-left: ${start - left}px`,
+    start + wanted > to && `max-width: ${to - start - measureInCell("", look)}px`,
+  ].filter(Boolean);
+  return style.length > 0 ? `<div style="${style.join("; ")}">${escape(text)}</div>` : escape(text);
+}
+
+function drawCell(cell: ShownCell, line: Line): string {
+  const { text, color, span } = cell;
+  const running = text && !cell.leastWidth ? runOn(cell, line) : undefined;
+  const classes = [...cell.classes, running && "runs-on"].filter(Boolean);
+  const attributes = [
+    classes.length > 0 && ` class="${classes.join(" ")}"`,
+    span && ` rowspan="${span.shownRows.length}" colspan="${span.columnCount}"`,
+    color && ` style="color: ${color}"`,
+  ].filter(Boolean);
+  return `<td${attributes.join("")}>${running ?? escape(text)}</td>`;
 }
 
 function countDays(files: Unzipped, { Workbook }: WorkBook): DayCount {
@@ -147,25 +192,15 @@ class SheetWriter {
     return isUncomputed ? { t: "s", v: `=${cell.f}`, s: cell.s } : (cell ?? { t: "z" });
   }
 
-  /** The least width is that of a number, a part of which would read as another one. */
-  private drawCell(cell: CellObject, span: Span | undefined, column: number, line: Line, widths: number[]) {
+  private readCell(cell: CellObject, span: Span | undefined, column: number): ShownCell {
     const { text: fullText, color } = formatCell(cell, this.days);
     const text = fullText.slice(0, MOST_LETTERS_IN_CELL);
     const number = Number.parseInt((cell.s as { fgColor?: { rgb?: string } } | undefined)?.fgColor?.rgb ?? "", 16);
-    const look = this.looks[number];
-    const end = column + (span?.columnCount ?? 1);
-    const running = cell.t === "s" ? runOn(text, look ?? USUAL_FONT, line, widths, column, end) : undefined;
-    const classes = [look && `x${number}`, CLASS_OF_TYPE[cell.t], running && "runs-on"].filter(Boolean);
-    const attributes = [
-      classes.length > 0 && ` class="${classes.join(" ")}"`,
-      span && ` rowspan="${span.shownRows.length}" colspan="${span.columnCount}"`,
-      color && ` style="color: ${color}"`,
-    ].filter(Boolean);
+    const look = this.looks[number] ?? USUAL_FONT;
+    const classes = [this.looks[number] && `x${number}`, CLASS_OF_TYPE[cell.t]];
     const isNumber = cell.t in CLASS_OF_TYPE || NUMBER_IN_TEXT.test(text);
-    return {
-      markup: `<td${attributes.join("")}>${running ?? escape(text)}</td>`,
-      leastWidth: isNumber ? measureInCell(text, look ?? USUAL_FONT) : 0,
-    };
+    const leastWidth = isNumber ? measureInCell(text, look) : 0;
+    return { text, color, look, classes, span, column, end: column + (span?.columnCount ?? 1), leastWidth };
   }
 
   write(name: string, sheet: WorkSheet): string {
@@ -187,6 +222,7 @@ class SheetWriter {
       ...ends.map(({ r }) => r),
     );
     const rowCount = Math.min(MOST_ROWS, Math.floor(this.cellsLeft / columnCount), lastRow + 1);
+    this.cellsLeft -= rowCount * columnCount;
 
     const widths = Array.from({ length: columnCount }, (_, column) => {
       const looks = sheet["!cols"]?.[column];
@@ -199,25 +235,28 @@ class SheetWriter {
     });
     const spans = readSpans(sheet, heights, columnCount);
     const drawnWidths = [...widths];
-    const rows: string[] = [];
-    for (const [row, height] of heights.entries()) {
-      if (this.lettersLeft < 0) break;
+    // Numbers make some columns wider, also for the words that go on over these.
+    const drafts = heights.map((height, row): Line => {
       const joined = widths.map((_, column) => spans.get(`${row},${column}`));
-      const line = joined.map((span, column) => cells[span?.row ?? row]?.[span?.column ?? column]);
-      const drawn = joined.map((span, column) => {
+      const contents = joined.map((span, column) => cells[span?.row ?? row]?.[span?.column ?? column]);
+      const drawn = joined.flatMap((span, column) => {
         const isCovered = span && (span.shownRows[0] !== row || span.column !== column);
-        if (!height || isCovered) return "";
-        const cell = this.showFormula(line[column]);
-        const { markup, leastWidth } = this.drawCell(cell, span, column, line, drawnWidths);
+        if (!height || isCovered) return [];
+        const cell = this.readCell(this.showFormula(contents[column]), span, column);
         // A hidden column stays so.
-        let last = column + (span?.columnCount ?? 1) - 1;
+        let last = cell.end - 1;
         while (last > column && !drawnWidths[last]) last--;
         const width = drawnWidths[last];
-        if (width) drawnWidths[last] = Math.max(width, leastWidth - sum(drawnWidths.slice(column, last)));
-        return markup;
+        if (width) drawnWidths[last] = Math.max(width, cell.leastWidth - sum(drawnWidths.slice(column, last)));
+        return [cell];
       });
-      rows.push(height ? `<tr style="height: ${height}px"><th>${row + 1}</th>${drawn.join("")}` : "");
-      this.cellsLeft -= columnCount;
+      return { drawn, contents, widths: drawnWidths, writtenTo: 0 };
+    });
+    const rows: string[] = [];
+    for (const [row, line] of drafts.entries()) {
+      if (this.lettersLeft < 0) break;
+      const drawn = line.drawn.map((cell) => drawCell(cell, line));
+      rows.push(heights[row] ? `<tr style="height: ${heights[row]}px"><th>${row + 1}</th>${drawn.join("")}` : "");
       this.lettersLeft -= rows.at(-1)?.length ?? 0;
     }
     const rest = rows.length <= lastRow ? `<p class="left-out"></p>` : "";
