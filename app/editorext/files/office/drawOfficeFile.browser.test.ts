@@ -329,7 +329,7 @@ test("long words of a cell go on over the empty ones beside it, and turned ones 
   const change = (name: string, ...changes: [string, string][]) => ({
     [name]: changes.reduce((text, [from, to]) => text.replace(from, to), strFromU8(parts[name] as Uint8Array)),
   });
-  const looks = [`horizontal="right"`, `textRotation="90"`].map((look) => `<xf><alignment ${look}/></xf>`).join("");
+  const looks = [`horizontal="right"`, `textRotation="30"`].map((look) => `<xf><alignment ${look}/></xf>`).join("");
   const styled = pack({
     ...parts,
     ...change("xl/styles.xml", ["</cellXfs>", `${looks}</cellXfs>`]),

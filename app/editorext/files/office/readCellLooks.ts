@@ -107,8 +107,6 @@ function writeAlignment(look: Element): string {
   const alignment = find(look, "alignment");
   const read = (name: string) => alignment?.getAttribute(name) ?? "";
   const turn = Number(read("textRotation")) || 0;
-  // Slightly tilted text stays level.
-  const isTurned = turn >= 45 && (turn <= 90 || turn >= 135);
   const across = ALIGNMENTS[read("horizontal")];
   const down = { top: "top", center: "middle" }[read("vertical")];
   const indent = Math.min(20, Number(read("indent")) || 0);
@@ -117,7 +115,7 @@ function writeAlignment(look: Element): string {
     down && `vertical-align: ${down}`,
     /^(?:1|true)$/.test(read("wrapText")) && "white-space: pre-wrap",
     indent > 0 && `padding-${across === "right" ? "right" : "left"}: ${indent * 9}px`,
-    isTurned && writeTurn(turn, read("vertical")),
+    turn > 0 && writeTurn(turn, read("vertical")),
   ]
     .filter(Boolean)
     .join("; ");
