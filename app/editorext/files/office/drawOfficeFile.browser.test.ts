@@ -267,9 +267,10 @@ test("a workbook shows a sheet at a time, its values as they are formatted", asy
 });
 
 test("cells show their whole values as their formats say, and a formula that nobody has computed", async () => {
-  const cases: [code: string, value: number, text: string, color?: string][] = [
+  const cases: [code: string, value: number | string, text: string, color?: string][] = [
     ["General", 987654321, "987654321"],
     ["General", 4006381333931, "4006381333931"],
+    ["General", "VND 98,998,998,234,567.89", "VND 98,998,998,234,567.89"],
     ['[$-804]"周"aaa', 46384, "周一"],
     ['[DBNum2][$-804]General"元"', 100203, "壹拾万零贰佰零叁元"],
     ['[DBNum1][$-804]yyyy"年"m"月"d"日"', 46369, "二〇二六年十二月十三日"],
