@@ -325,7 +325,10 @@ test("long words of a cell go on over the empty ones beside it, and turned ones 
     [long, 1],
     ["Sales of all regions", null, "next"],
     [9_999_999_999_999, 9_999_999_999_999],
+    [long],
+    [null, "next"],
   ]);
+  sheet["!merges"] = [utils.decode_range("A7:A8")];
   const parts = unzipSync(new Uint8Array(write(utils.book_new(sheet, "Bills"), { type: "array", bookType: "xlsx" })));
   const change = (name: string, ...changes: [string, string][]) => ({
     [name]: changes.reduce((text, [from, to]) => text.replace(from, to), strFromU8(parts[name] as Uint8Array)),
@@ -365,6 +368,8 @@ test("long words of a cell go on over the empty ones beside it, and turned ones 
   expect(measure("A4")).toMatchObject({ isTurned: true });
   // Numbers further down make its room wider.
   expect(measure("A5")).toMatchObject({ isWhole: true });
+  expect(find("A7").scrollWidth).toBeGreaterThan(find("A7").clientWidth);
+  expect(getComputedStyle(find("A7")).overflow).toBe("hidden");
 });
 
 test("days are counted as the workbook's program does", async () => {

@@ -111,19 +111,22 @@ const isFilled = (cell: CellObject | undefined) => !!cell && (cell.t === "z" ? !
 
 /**
  * Lets the words of a cell go on over the empty ones beside it, up to the next words.
+ * @param lines All rows: a joined cell can have some of them beside it.
  * @returns Nothing where there is no room for more than the cell has.
  */
-function runOn({ text, look, column, end }: ShownCell, line: Line): string | undefined {
+function runOn({ text, look, span, column, end }: ShownCell, line: Line, lines: Line[]): string | undefined {
   const { contents, widths } = line;
   const width = sum(widths.slice(column, end));
   if (!width || /pre-wrap|writing-mode/.test(look)) return undefined;
   const side = /text-align: (center|right)/.exec(look)?.[1];
-  const next = contents.findIndex((cell, at) => at >= end && isFilled(cell));
+  const beside = span ? span.shownRows.map((row) => lines[row]) : [line];
+  const isTaken = (at: number) => beside.some((row) => isFilled(row?.contents[at]));
+  const next = contents.findIndex((_, at) => at >= end && isTaken(at));
   if (next < 0 && side !== "right") return escape(text);
   const wanted = measureInCell(text, look);
   if (wanted <= width) return next === end ? undefined : escape(text);
   const left = sum(widths.slice(0, column));
-  const last = contents.findLastIndex((cell, at) => at < column && isFilled(cell));
+  const last = contents.findLastIndex((_, at) => at < column && isTaken(at));
   const from = side ? Math.max(line.writtenTo, sum(widths.slice(0, last + 1))) : left;
   const to = next < 0 ? Infinity : sum(widths.slice(0, next));
   if (to - from <= width) return undefined;
@@ -138,9 +141,9 @@ function runOn({ text, look, column, end }: ShownCell, line: Line): string | und
   return style.length > 0 ? `<div style="${style.join("; ")}">${escape(text)}</div>` : escape(text);
 }
 
-function drawCell(cell: ShownCell, line: Line): string {
+function drawCell(cell: ShownCell, line: Line, lines: Line[]): string {
   const { text, color, span } = cell;
-  const running = text && !cell.leastWidth ? runOn(cell, line) : undefined;
+  const running = text && !cell.leastWidth ? runOn(cell, line, lines) : undefined;
   const classes = [...cell.classes, running && "runs-on"].filter(Boolean);
   const attributes = [
     classes.length > 0 && ` class="${classes.join(" ")}"`,
@@ -255,7 +258,7 @@ class SheetWriter {
     const rows: string[] = [];
     for (const [row, line] of drafts.entries()) {
       if (this.lettersLeft < 0) break;
-      const drawn = line.drawn.map((cell) => drawCell(cell, line));
+      const drawn = line.drawn.map((cell) => drawCell(cell, line, drafts));
       rows.push(heights[row] ? `<tr style="height: ${heights[row]}px"><th>${row + 1}</th>${drawn.join("")}` : "");
       this.lettersLeft -= rows.at(-1)?.length ?? 0;
     }
