@@ -398,9 +398,12 @@ test("a sheet shows its pictures and the words over its cells, and names a chart
   const place = (column: number) =>
     `<from><col>${column}</col><row>2</row></from><to><col>${column + 2}</col><row>4</row></to>`;
   const box = "<txBody><a:p><a:r><a:t>Sales &lt;net&gt;</a:t></a:r></a:p></txBody>";
+  const writeTwice = (first: string, second: string) =>
+    `<AlternateContent><Choice><sp>${first}</sp></Choice><Fallback><sp>${second}</sp></Fallback></AlternateContent>`;
   const drawing = `<wsDr xmlns:a="${SHAPE}" xmlns:r="${OFFICE}"><twoCellAnchor>${place(1)}<a:blip r:embed="r1"/></twoCellAnchor>
     <twoCellAnchor>${place(4)}<graphicFrame/></twoCellAnchor>
-    <twoCellAnchor>${place(6)}<AlternateContent><Choice><sp>${box}</sp></Choice><Fallback><sp>${box}</sp></Fallback></AlternateContent></twoCellAnchor>
+    <twoCellAnchor>${place(6)}${writeTwice(box, box)}</twoCellAnchor>
+    <twoCellAnchor>${place(6)}${writeTwice(box.replace("Sales", "Costs"), "<a:p><a:t> </a:t></a:p>")}</twoCellAnchor>
     <twoCellAnchor>${place(6)}<sp><nvSpPr><cNvPr hidden="1"/></nvSpPr>${box}</sp></twoCellAnchor></wsDr>`;
   const workbook = pack({
     ...unzipSync(makeWorkbook()),
@@ -412,7 +415,7 @@ test("a sheet shows its pictures and the words over its cells, and names a chart
   const page = await show(await draw(workbook, "xlsx"));
   const picture = page.querySelector("img") ?? expect.unreachable("no picture");
   expect([picture.naturalWidth, picture.width, picture.height]).toEqual([1, 128, 40]);
-  expect(page.body.innerText.match(/Sales <net>/g)).toHaveLength(1);
+  expect(page.body.innerText.match(/(?:Sales|Costs) <net>/g)).toEqual(["Sales <net>", "Costs <net>"]);
   const thirdRow = page.querySelectorAll("tr")[3]?.getBoundingClientRect().top ?? Number.NaN;
   expect(picture.getBoundingClientRect().top).toBeCloseTo(thirdRow, 0);
   const chart = page.querySelector(".left-out") ?? expect.unreachable("no chart");

@@ -103,7 +103,8 @@ export function drawOverSheet(
       // What older programs don't know is stored twice, the second time as they read it: a formula in one line.
       const lines = findAll(anchor, "p").filter((line) => {
         const other = line.closest("Choice")?.nextElementSibling;
-        return !other || !find(other, "t");
+        // They can also get a picture, and a blank beside it.
+        return !other || findAll(other, "t").every((words) => !words.textContent.trim());
       });
       const words = lines.map((line) => escape(line.textContent));
       // The cells below some are to be seen, and those between the shapes of a group.
