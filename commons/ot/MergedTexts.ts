@@ -395,26 +395,25 @@ export class MergedTexts {
         const text = letters.map(({ number }) => number);
         for (const [at, letter] of letters.entries()) {
           const last = letters[at - 1];
-          if (last && breaks.isParted(text, at)) this.part(last, letter);
+          if (last && breaks.isParted(text, at) && isInWord(last.insert + letter.insert, 1)) this.partBefore(letter);
         }
       }
     }
   }
 
-  /** Ann writes "pay the rent" over "buy milk", Ben "call Tom": "call Tom pay the rent", and not "Tompay". */
+  /** Ann writes "Pay the rent." over "buy milk", Ben "Call Tom.": "Call Tom. Pay the rent.", and not "Tom.Pay". */
   private partSentences(id: string): void {
     const { typed, moved } = this.mine;
     const isMine = ({ number }: Letter) => typed.has(number) || moved.has(number);
     const letters = readPresent(this.findLine(id) ?? { letters: [] });
     for (const [at, letter] of letters.entries()) {
       const last = letters[at - 1];
-      if (last && isMine(last) !== isMine(letter)) this.part(last, letter);
+      if (last && isMine(last) !== isMine(letter) && isVisible(last) && isVisible(letter)) this.partBefore(letter);
     }
   }
 
-  /** Puts a blank between two neighbours that would be in one word. */
-  private part(last: Letter, letter: Letter): void {
-    if (!isInWord(last.insert + letter.insert, 1)) return;
+  /** Puts a blank before a letter. */
+  private partBefore(letter: Letter): void {
     const { line } = letter;
     const blank: Letter = { number: -1, insert: " ", attributes: undefined, line, isNew: true };
     line.letters = line.letters.toSpliced(line.letters.indexOf(letter), 0, blank);

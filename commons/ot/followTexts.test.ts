@@ -364,6 +364,7 @@ test.each([
   ["Call the bank about the invoice", "Pay the rent"],
   ["Call the bank about the invoice", "Call the doctor about the door"],
   ["Call the plumbers", "Call the plumber today"],
+  ["Call the bank.", "Pay the rent."],
 ])("two who write over one line, %j and %j, both find their words there", (one, other) => {
   const text = "Call the plumber about the boiler";
   const from = DocType.apply(base, edit(1, { insert: text }, { delete: 3 }));
