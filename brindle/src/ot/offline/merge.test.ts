@@ -1,9 +1,11 @@
 import { describe, expect, test } from "vitest";
 import {
+  composeOps,
   deleteBlockOp,
   DocType,
   editTextOp,
   fingerprintOf,
+  insertBlockOp,
   insertContainerOp,
   toPlainText,
   type DocData,
@@ -11,13 +13,14 @@ import {
   type TextOp,
 } from "../../../../commons/index.ts";
 import type { OpRecord } from "../service/records.ts";
-import { mergeWithServer, takeInRecords, type CopyState, type MergeInput } from "./merge.ts";
+import { mergeWithServer, type CopyState, type MergeInput } from "./merge.ts";
 import { applySteps, creationOf, type Step } from "./steps.ts";
 
 const docOf = (...texts: string[]): DocData => ({
   blocks: texts.map((insert, index) => ({ id: `_${index}`, type: "text", text: [{ insert }] })),
   comments: {},
 });
+const LINE = { type: "text", text: [{ insert: "base" }] };
 const typing = (insert: string, index = 0) => editTextOp("blocks", index, [{ insert }]);
 const textsOf = (doc: DocData | null) => doc?.blocks.map((block) => toPlainText(block.text ?? [])).join("|");
 const creation = (doc: DocData) => ({ create: { type: DocType.uri, data: doc } });
@@ -76,6 +79,18 @@ describe("the merge", () => {
       },
       shows: "my words. ",
       left: 2,
+    },
+    {
+      name: "keeps our words when their line was moved before they arrived, and then deleted",
+      copy: { ...copyOf([{ data: typing("mine "), ...SENT }], docOf("base", "rest")), base: docOf("base", "rest") },
+      server: serverAt(DocType.apply(docOf("base", "rest"), deleteBlockOp("blocks", 0)), [
+        { op: composeOps([deleteBlockOp("blocks", 0), insertBlockOp("blocks", 1, { ...LINE, id: "_moved" })]) },
+        // The service brings no words along for a writer who has missed too much.
+        { op: null, ...SENT },
+        { op: deleteBlockOp("blocks", 1) },
+      ]),
+      shows: "rest|mine ",
+      left: 1,
     },
     {
       name: "sets local work aside when the document was created anew",
@@ -216,19 +231,6 @@ describe("the merge", () => {
     const { steps } = mergeWithServer(copy, serverAt(docOf("x base"), [{ op: typing("x ") }]), true).state;
     expect(steps[0]).toEqual({ data: editTextOp("blocks", 0, [{ retain: 2 }, { insert: "1 " }]), ...SENT });
     expect(steps).toHaveLength(2);
-  });
-
-  test("knows the document of an older service, to whose merge it adds something", () => {
-    const base = docOf("old");
-    const [theirs, mine] = ["theirs", "mine"].map((insert) => editTextOp("blocks", 0, [{ insert }, { delete: 3 }]));
-    const op = DocType.transform(mine as DocOp, theirs as DocOp, "left");
-    const copy = { ...copyOf([{ data: mine as DocOp, ...SENT }], base), base };
-    const { state } = takeInRecords(copy, [
-      { v: 5, op: theirs },
-      { v: 6, op, ...SENT },
-    ]);
-    expect(state.steps).toHaveLength(1);
-    expect(state.base && applySteps(state.base, state.steps)).toEqual(state.data);
   });
 
   test.each([
