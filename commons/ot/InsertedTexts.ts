@@ -243,7 +243,7 @@ export class InsertedTexts {
 
   /** From the first word to the last, as many together as stand elsewhere. */
   private findWordsOf(text: string, isOwnLine: (inserted: InsertedText) => boolean): Piece[] {
-    const pieces: Piece[] = [];
+    let pieces: Piece[] = [];
     /** Few letters can be anywhere by chance, but not those of the text's own line. */
     const isShortWord = (word: string, inserted: InsertedText) =>
       word === inserted.text.trim() ||
@@ -258,6 +258,10 @@ export class InsertedTexts {
       const isTaken =
         last && last.inserted === piece?.inserted && last.at <= piece.at && piece.at < last.at + last.length;
       if (piece && !isTaken) {
+        // Words that the text has twice, and of which only one is there, have come with the others around them.
+        const end = piece.at + piece.length;
+        const isInside = ({ inserted, at }: Piece) => inserted === piece.inserted && at >= piece.at && at < end;
+        pieces = pieces.filter((other) => !isInside(other));
         pieces.push({ ...piece, start });
         start += piece.length;
       } else start++;

@@ -379,6 +379,15 @@ test.each([
   expect(read(meet(otherWriting, back, from))).toBe(`one|${other}|big three|`);
 });
 
+test("of two sentences with words in common, one that is deleted stays away when somebody writes into the other", () => {
+  const [gone, kept] = ["Ask Ann about the door. ", "Call Tom about the door"];
+  const from = DocType.apply(base, edit(1, { insert: gone + kept }, { delete: 3 }));
+  const arranging = composeOps([remove(1), insert(1, kept)]);
+  const writing = edit(1, { retain: gone.length }, { insert: "now " });
+  for (const merged of [meet(writing, arranging, from), meet(arranging, writing, from)])
+    expect(read(merged)).toBe(`one|now ${kept}|big three|`);
+});
+
 test("the same words stand twice when two people write them", () => {
   const adding = () => composeOps([edit(3, { insert: "Tea" }), insert(4, "Lunch 25")]);
   expect(read(meet(adding(), adding()))).toBe("one|two|big three|TeaTea|Lunch 25|Lunch 25");
