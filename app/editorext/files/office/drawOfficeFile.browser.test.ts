@@ -591,7 +591,8 @@ const CHARTED_WORD = packWord(
   {
     "word/charts/chart1.xml": makeChart(
       LOSS,
-      `<a:pattFill><a:fgClr><a:srgbClr val="A00000"/></a:fgClr><a:bgClr>${RED}</a:bgClr></a:pattFill>`,
+      // Each of the further ones would make its colour twice as long.
+      `<a:pattFill><a:fgClr><a:srgbClr val="A00000"/></a:fgClr><a:bgClr>${RED}</a:bgClr>${"<a:pattFill>".repeat(40)}${"</a:pattFill>".repeat(40)}</a:pattFill>`,
     ),
   },
 );

@@ -1,5 +1,5 @@
 import type { Unzipped } from "fflate";
-import { find, findAll, parsePart } from "./packageParts.ts";
+import { child, find, findAll, parsePart } from "./packageParts.ts";
 
 /** Each change of a colour is a factor and what it adds, for red, green and blue alike. */
 const CHANGES: Record<string, (share: number) => [factor: number, more: number]> = {
@@ -55,9 +55,10 @@ export function openColors(files: Unzipped, theme: string | undefined, names?: E
   const readColor: ReadColor = (fill, usual) => {
     if (fill?.localName === "noFill") return "transparent";
     // Its lines can be white as the page is.
-    if (fill?.localName === "pattFill" && fill.firstElementChild) {
-      const [lines, ground = lines] = [...fill.children].map((each) => readColor(each, usual));
-      return `color-mix(in srgb, ${lines}, ${ground})`;
+    if (fill?.localName === "pattFill") {
+      const lines = child(fill, "fgClr");
+      const ground = child(fill, "bgClr") ?? lines;
+      return `color-mix(in srgb, ${readColor(lines, usual)}, ${readColor(ground, usual)})`;
     }
     const color = fill && findAll(fill, "*").find(({ localName }) => localName.endsWith("Clr"));
     const name = color?.getAttribute("val") ?? usual;
