@@ -123,6 +123,8 @@ function runOn({ text, look, span, column, end }: ShownCell, line: Line, lines: 
   const isTaken = (at: number) => beside.some((row) => isFilled(row?.contents[at]));
   const next = contents.findIndex((_, at) => at >= end && isTaken(at));
   if (next < 0 && side !== "right") return escape(text);
+  // Most cells of a list. Measuring them would take as long as all else.
+  if (next === end && !side) return undefined;
   const wanted = measureInCell(text, look);
   if (wanted <= width) return next === end ? undefined : escape(text);
   const left = sum(widths.slice(0, column));
