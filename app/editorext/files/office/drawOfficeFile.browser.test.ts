@@ -271,6 +271,7 @@ test("cells show their whole values as their formats say, and a formula that nob
     ["General", 987654321, "987654321"],
     ["General", 4006381333931, "4006381333931"],
     ["General", "VND 98,998,998,234,567.89", "VND 98,998,998,234,567.89"],
+    ["General", "98 998 998 234 567,89 zł", "98 998 998 234 567,89 zł"],
     ['[$-804]"周"aaa', 46384, "周一"],
     ['[DBNum2][$-804]General"元"', 100203, "壹拾万零贰佰零叁元"],
     ['[DBNum1][$-804]yyyy"年"m"月"d"日"', 46369, "二〇二六年十二月十三日"],

@@ -47,8 +47,8 @@ const SHEET_LOOKS = `
 
 const CLASS_OF_TYPE: Record<string, string> = { n: "number", d: "number", b: "state", e: "state" };
 
-/** Or a date. Programs that export tables often write both as texts, and name the currency by its code. */
-const NUMBER_IN_TEXT = /^(?:[A-Z]{3})?[\d\p{Zs}\p{Sc}.,:'’/+()%-]{1,40}(?:[A-Z]{3})?$/u;
+/** Or a date. Programs that export tables often write both as texts, with a currency or unit: "EUR 5", "5 zł", "5元". */
+const NUMBER_IN_TEXT = /^(?:[A-Z]{3})?[\d\p{Zs}\p{Sc}\p{Pd}.,:'’/+()%−]{1,40}(?:(?<=\d.*)\p{L}{1,3})?$/u;
 
 /** Both have gaps. */
 type Row = (CellObject | undefined)[] | undefined;
