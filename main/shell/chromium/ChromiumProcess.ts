@@ -8,6 +8,7 @@ import { merge } from "es-toolkit";
 import { Owner } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import { DevToolsPipe, type TargetInfo } from "./DevToolsPipe.ts";
+import { BLANK_PAGE_URL } from "./pageProtocol.ts";
 import { adviseOnStart } from "./profileLock.ts";
 
 const UNUSED_FEATURES = [
@@ -87,7 +88,6 @@ function writePreferences(profileDir: string): void {
 }
 
 const WINDOW_TIMEOUT_MS = 30_000;
-const BLANK_PAGE_URL = `${PAGE_ORIGIN}/blank.html`;
 /**
  * It loads before we can intercept anything. At the pages' own origin it would wake the sync worker, whose requests
  * would then pass us by. Another port makes another origin that still shares their process.

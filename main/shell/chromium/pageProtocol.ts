@@ -1,6 +1,6 @@
 // What the adapter and the script that it puts into each page say to each other. The pipe carries text only.
 import { base64ToBytes, bytesToBase64 } from "../../../base/index.ts";
-import { PAGE_HOST } from "../../bridge/addresses.ts";
+import { PAGE_HOST, PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import type { MainEventName } from "../../bridge/relayMainEvent.ts";
 import type { WindowOptions } from "../Shell.ts";
 
@@ -14,6 +14,8 @@ export const SYNC_PATH = "/shell/sync";
 export const FILE_DIALOG_NAME = "__orvFileDialog";
 /** Messages with large byte arrays go by way of this host, which the adapter maps to its `ParcelPost`. */
 export const PARCEL_HOST = `parcels.${PAGE_HOST}`;
+/** A window shows it before its first page. */
+export const BLANK_PAGE_URL = `${PAGE_ORIGIN}/blank.html`;
 
 export interface PageConfig {
   /** Frames of other origins can call the binding too. Only messages with this secret count. */

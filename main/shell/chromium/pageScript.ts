@@ -13,6 +13,7 @@ import { matchesAccelerator } from "../matchesAccelerator.ts";
 import {
   type Answer,
   BINDING_NAME,
+  BLANK_PAGE_URL,
   decode,
   encode,
   FILE_DIALOG_NAME,
@@ -184,7 +185,10 @@ if (window === window.top) {
     installLoginRelay(bridge.loginOrigin, send);
     const isMac = navigator.userAgent.includes("Macintosh");
     listenLast("keydown", (event) => isBrowserShortcut(event, isMac, false) && event.preventDefault());
-  } else if (location.origin === PAGE_ORIGIN) installBridge(bridge.switches);
+  } else if (location.origin === PAGE_ORIGIN && !location.href.startsWith(BLANK_PAGE_URL)) {
+    // The blank page may come late. It would take it for a wish to close the window that our page is to take its place.
+    installBridge(bridge.switches);
+  }
 } else if (self.origin === PAGE_ORIGIN) {
   // Not the location's, which is null in a frame's first, blank document. Chromium may keep that window for our page.
   listenLast("keydown", passOnKey);
