@@ -282,6 +282,13 @@ test.each([
     "x\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n| c | d |\n|---|---|\n| 3 | 4 |",
   ],
   [
+    "a table of a letter, of which one has exchanged two cells",
+    "<table><tr><td>Monday</td><td>water the plants</td><td>Ann</td></tr><tr><td>Tuesday</td><td>buy milk</td><td>Tom</td></tr></table>",
+    "<table><tr><td>Monday</td><td>buy milk</td><td>Ann</td></tr><tr><td>Tuesday</td><td>water the plants</td><td>Tom</td></tr></table>",
+    "<table><tr><td>Monday</td><td>water the plants</td><td>Ann</td></tr><tr><td>Tuesday</td><td>buy milk</td><td>Ben</td></tr></table>",
+    "<table><tr><td>Monday</td><td>buy milk</td><td>Ann</td></tr><tr><td>Tuesday</td><td>water the plants</td><td>Ben</td></tr></table>",
+  ],
+  [
     "a table of a letter, to which both have added a row for the same day",
     "<table><tr><td>Monday</td><td>roof</td></tr></table>",
     "<table><tr><td>Monday</td><td>roof</td></tr><tr><td>Tuesday</td><td>roof</td></tr></table>",

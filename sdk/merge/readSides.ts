@@ -26,11 +26,11 @@ export interface Side {
 
 const isCell = (gap = "") => /<t[dh]\b/i.test(gap);
 
-/** A table's row is one line, up to where a cell goes on with another: two may begin with the same cell. */
-function splitLines(words: Word[]): Word[][] {
+/** @param hasRows Takes a table's row for one line, up to where a cell goes on with another: two may begin with the same cell. */
+function splitLines(words: Word[], hasRows = true): Word[][] {
   const lines: Word[][] = [];
   for (const word of words) {
-    const isNextCell = isCell(word.gap) && !/<tr\b/i.test(word.gap) && isCell(lines.at(-1)?.[0]?.gap);
+    const isNextCell = hasRows && isCell(word.gap) && !/<tr\b/i.test(word.gap) && isCell(lines.at(-1)?.[0]?.gap);
     if (lines.length === 0 || (isBreak(word.gap) && !isNextCell)) lines.push([]);
     lines.at(-1)?.push(word);
   }
@@ -39,9 +39,9 @@ function splitLines(words: Word[]): Word[][] {
 
 const textOf = (words: Word[]) => words.map(({ text }) => `${text} `).join("");
 
-/** Finds whole lines first: where several are alike, the words of one could stand for those of another. */
+/** Finds whole lines and cells first: where several are alike, the words of one could stand for those of another. */
 function matchWords(base: Word[], words: Word[]): number[] {
-  const [lines = [], others = []] = [base, words].map(splitLines);
+  const [lines = [], others = []] = [base, words].map((all) => splitLines(all, false));
   let end = 0;
   const starts = others.map(({ length }) => (end += length) - length);
   const places = matchItems(lines.map(textOf), others.map(textOf)).flatMap((other, line) =>
