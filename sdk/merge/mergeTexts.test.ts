@@ -289,6 +289,20 @@ test.each([
     "<table><tr><td>Monday</td><td>buy milk</td><td>Ann</td></tr><tr><td>Tuesday</td><td>water the plants</td><td>Ben</td></tr></table>",
   ],
   [
+    "a table of a letter, in which one changes a price and the other all",
+    "<table><tr><td>1</td><td>nails</td><td>3.2</td></tr><tr><td>2</td><td>saw</td><td>18</td></tr></table>",
+    "<table><tr><td>1</td><td>nails</td><td>3.5</td></tr><tr><td>2</td><td>saw</td><td>19</td></tr></table>",
+    "<table><tr><td>1</td><td>nails</td><td>4</td></tr><tr><td>2</td><td>saw</td><td>18</td></tr></table>",
+    "<table><tr><td>1</td><td>nails</td><td>3.5</td></tr><tr><td>1</td><td>nails</td><td>4</td></tr><tr><td>2</td><td>saw</td><td>19</td></tr></table>",
+  ],
+  [
+    "an item in whose place the other has written two",
+    "- tea\n- buy milk\n- rice",
+    "- tea\n- pay the rent\n- feed the cat\n- rice",
+    "- tea\n- **buy** milk\n- rice",
+    "- tea\n- pay the rent\n- feed the cat\n- **buy** milk\n- rice",
+  ],
+  [
     "a table of a letter, to which both have added a row for the same day",
     "<table><tr><td>Monday</td><td>roof</td></tr></table>",
     "<table><tr><td>Monday</td><td>roof</td></tr><tr><td>Tuesday</td><td>roof</td></tr></table>",

@@ -76,7 +76,7 @@ function withLineStarts(merged: Word[], places: Place[], { base, theirs, mine }:
 
 const orNone = (place = -1) => (place < 0 ? NaN : place);
 const byPlace = ({ additions }: Side) => new Map(additions.map((addition) => [addition.at, addition]));
-const startsLine = ({ words }: Side, place: number) => place > 0 && isBreak(words[place]?.gap);
+const startsLine = ({ words }: Side, place: number) => isBreak(words[place]?.gap);
 
 /** The words of the result, and what stands between them, from the first to the last. */
 class MergedWords {
