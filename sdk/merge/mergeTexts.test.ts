@@ -386,6 +386,13 @@ test.each([
     "<table><tr><td>roof</td><td>We begin on Tuesday Friday.</td></tr></table>",
   ],
   [
+    "the first word of a letter that stands in a table",
+    "<table><tr><td>We paid the rent for the house.</td></tr><tr><td>Ann</td></tr></table>",
+    "<table><tr><td>I paid the rent for the house.</td></tr><tr><td>Ann</td></tr></table>",
+    "<table><tr><td>Tom paid the rent for the house.</td></tr><tr><td>Ann</td></tr></table>",
+    "<table><tr><td>I Tom paid the rent for the house.</td></tr><tr><td>Ann</td></tr></table>",
+  ],
+  [
     "a line whose errors both have corrected",
     "cal the plumer about the boiler",
     "call the plumber about the boiler",

@@ -167,8 +167,11 @@ function findReplacedLines(base: Word[], theirs: Side, mine: Side): Set<number> 
   const findReplaced = (line: number[]): number[] => {
     const { areOthers, needsColumn } = compare(line);
     if (areOthers) return line;
-    // Two texts for one cell would need two columns. Within a cell a letter may stand, which isn't to come twice.
-    if (isCell(base[line[0] ?? -1]?.gap)) return needsColumn ? line : [];
+    // Two texts for one cell would need two columns. In a row's only cell a letter may stand, which isn't to come twice.
+    if (isCell(base[line[0] ?? -1]?.gap)) {
+      const hasColumns = line.slice(1).some((index) => isCell(base[index]?.gap));
+      return needsColumn && hasColumns ? line : [];
+    }
     return splitSentences(base, line).flatMap((sentence) => {
       const { areOthers, hasSeveral } = compare(sentence);
       return areOthers || hasSeveral ? sentence : [];
