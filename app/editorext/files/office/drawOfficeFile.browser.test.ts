@@ -267,11 +267,9 @@ test("a workbook shows a sheet at a time, its values as they are formatted", asy
 });
 
 test("cells show their whole values as their formats say, and a formula that nobody has computed", async () => {
-  const cases: [code: string, value: number | string, text: string, color?: string][] = [
+  const cases: [code: string, value: number, text: string, color?: string][] = [
     ["General", 987654321, "987654321"],
     ["General", 4006381333931, "4006381333931"],
-    ["General", "VND 98,998,998,234,567.89", "VND 98,998,998,234,567.89"],
-    ["General", "98 998 998 234 567,89 zł", "98 998 998 234 567,89 zł"],
     ['[$-804]"周"aaa', 46384, "周一"],
     ['[DBNum2][$-804]General"元"', 100203, "壹拾万零贰佰零叁元"],
     ['[DBNum1][$-804]yyyy"年"m"月"d"日"', 46369, "二〇二六年十二月十三日"],
@@ -298,6 +296,16 @@ test("cells show their whole values as their formats say, and a formula that nob
   expect(cells.filter((cell) => cell.scrollWidth > cell.clientWidth)).toEqual([]);
   expect(getComputedStyle(cells.at(-1) as HTMLElement).color).toBe(cases.at(-1)?.[3]);
   expect(page.body.innerText).toContain("=SUM(A1:A2)");
+});
+
+test("amounts that are texts show whole, and a plan's heads leave its days narrow", async () => {
+  const amounts = ["31.12.2026", "USD 1,234", "1 234 567,50 zł", "1 234,50 руб.", "R$ 1.234,50", "kr 1 234", "12345元"];
+  const sheet = utils.aoa_to_sheet([[...amounts, "JAN 2026", "KW 12", "12 Jan", "12月", "next"]]);
+  sheet["!cols"] = Array.from({ length: 12 }, () => ({ wpx: 16 }));
+  const bytes = write(utils.book_new(sheet, "Plan"), { type: "array", bookType: "xlsx" });
+  const page = await show(await draw(new Uint8Array(bytes), "xlsx"));
+  const whole = [...page.querySelectorAll("td")].filter((cell) => cell.scrollWidth <= cell.clientWidth);
+  expect(whole.map((cell) => cell.innerText).filter(Boolean)).toEqual(amounts);
 });
 
 test("a joined cell stands beside those of its rows that aren't hidden", async () => {

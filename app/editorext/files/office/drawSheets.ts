@@ -47,8 +47,12 @@ const SHEET_LOOKS = `
 
 const CLASS_OF_TYPE: Record<string, string> = { n: "number", d: "number", b: "state", e: "state" };
 
-/** Or a date. Programs that export tables often write both as texts, with a currency or unit: "EUR 5", "5 zł", "5元". */
-const NUMBER_IN_TEXT = /^(?:[A-Z]{3})?[\d\p{Zs}\p{Sc}\p{Pd}.,:'’/+()%−]{1,40}(?:(?<=\d.*)\p{L}{1,3})?$/u;
+/**
+ * Or a date. Programs that export tables often write both as texts, with a currency or unit: "R$ 1.234", "1 234,50 zł".
+ * With letters it takes a long or parted number: "JAN 2026" or "KW 12" would make the narrow days of a plan wider.
+ */
+const NUMBER_IN_TEXT =
+  /^(?=\P{L}*$|.{0,40}(?:\d[\p{Zs}.,'’]\d|\d{5}))\p{L}{0,3}[\d\p{Zs}\p{Sc}\p{Pd}.,:'’/+()%−]{1,40}\p{L}{0,3}\.?$/u;
 
 /** Both have gaps. */
 type Row = (CellObject | undefined)[] | undefined;
