@@ -408,7 +408,10 @@ export class MergedTexts {
     const letters = readPresent(this.findLine(id) ?? { letters: [] });
     for (const [at, letter] of letters.entries()) {
       const last = letters[at - 1];
-      if (last && isMine(last) !== isMine(letter) && isVisible(last) && isVisible(letter)) this.partBefore(letter);
+      if (!last || isMine(last) === isMine(letter)) continue;
+      const text = last.insert + letter.insert;
+      // Behind other signs the same sentence may go on.
+      if (isInWord(text, 1) || /[.!?]\p{L}/u.test(text)) this.partBefore(letter);
     }
   }
 
