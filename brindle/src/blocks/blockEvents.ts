@@ -13,7 +13,8 @@ import { releaseFoldedBlocks } from "./HeadingBlock.ts";
 
 function announceInsertion(block: HTMLElement, options: InsertBlockOptions): void {
   getBlockClass(block).handleBlockInserted?.(block, options);
-  if (isComplexBlock(block)) for (const inner of getAllBlocksInComplexBlock(block)) announceInsertion(inner, options);
+  if (!isComplexBlock(block)) return;
+  for (const inner of getAllBlocksInComplexBlock(block)) announceInsertion(inner, { ...options, withParent: true });
 }
 
 export function handleBlockInserted(block: HTMLElement, options: InsertBlockOptions): void {

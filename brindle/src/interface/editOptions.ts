@@ -7,6 +7,8 @@ export interface InsertBlockOptions extends EditOptions {
   focusToBlock?: boolean;
   /** This user made the change. Only block hooks read it. */
   localAction?: boolean;
+  /** It came inside another block, as in a table that was pasted. Only block hooks read it. */
+  withParent?: boolean;
   /** With the caret inside a text, split the text and insert between the halves. */
   breakText?: boolean;
   /** Fit a new list item to the list that it follows. */

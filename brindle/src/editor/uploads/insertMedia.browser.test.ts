@@ -83,6 +83,24 @@ describe("files that are pasted", () => {
     await note.finishUploads();
     expect(sources(note)).toEqual(["Title", "<a.svg>", "text"]);
   });
+
+  test("widen the column of a table's cell in the same step, and leave it narrow when the table moves", async () => {
+    const note = await openMediaEditor(["‸", "below"]);
+    note.editor.insertTable(0, 2, 1);
+    paste(note, carry([song(), report()]));
+    await note.finishUploads(2);
+    const widths = (index: number) => note.stored(index).colsWidth as number[] | undefined;
+    expect(note.block(0).querySelector(".embed-office-card")?.clientWidth).toBe(280);
+    expect(note.block(0).querySelector("audio")?.clientWidth).toBe(300);
+    note.editor.undo();
+    expect(widths(0)).toBeUndefined();
+    note.editor.redo();
+    expect(widths(0)).toEqual([expect.any(Number), 100]);
+
+    note.editor.updateBlockData(note.block(0), { ...note.editor.getBlockData(note.block(0)), colsWidth: [150, 100] });
+    moveBlocksAfter(note.editor, note.block(0), note.block(1));
+    expect(widths(1)).toEqual([150, 100]);
+  });
 });
 
 test("dropped files land at the pointer, and a refused one changes nothing", async () => {

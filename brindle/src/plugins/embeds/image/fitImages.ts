@@ -44,14 +44,18 @@ export function fitImagesToRow(block: HTMLElement, container: HTMLElement): void
   keepImageData(container, stored);
 }
 
+/** In a table, widens the block's column until it shows content of that width. */
+export function makeRoomInTable(block: HTMLElement, contentPx: number): void {
+  const table = getParentComplexBlock(block);
+  if (!table || !isTableBlock(table) || contentPx <= getImageContainerMaxWidth(block)) return;
+  widenColumn(block, contentPx + getInlinePadding(block) + getInlinePadding(getBlockContent(block)));
+  storeColumnWidths(table);
+}
+
 /** In a table, widens the block's column to the stored widths of its pictures. */
 export function fixTableColWidth(block: HTMLElement): void {
-  const table = getParentComplexBlock(block);
-  if (!table || !isTableBlock(table)) return;
   const picturesPx = readPictures(block).reduce((sum, { width = 0 }) => sum + width + PICTURE_SPACING_PX, 0);
-  if (picturesPx <= getImageContainerMaxWidth(block)) return;
-  widenColumn(block, picturesPx + getInlinePadding(block) + getInlinePadding(getBlockContent(block)));
-  storeColumnWidths(table);
+  makeRoomInTable(block, picturesPx);
 }
 
 /** After a cell has changed width: its pictures keep the size in which they show now. */

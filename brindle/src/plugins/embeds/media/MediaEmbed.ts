@@ -6,9 +6,11 @@ import type { EmbedClass, EmbedOptions } from "../../../blocks/EmbedClass.ts";
 import { handleBlockDataChanged } from "../../../blocks/updateBlock.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { getEditor } from "../../../editor/registry.ts";
+import type { InsertBlockOptions } from "../../../interface/editOptions.ts";
 import { EDITOR_CLASS } from "../../../interface/EDITOR_CLASS.ts";
 import { FilePreviewType, ReservedMediaSrcType } from "../../../interface/enums.ts";
 import { t } from "../../../locale/i18n.ts";
+import { makeRoomInTable } from "../image/fitImages.ts";
 import { createFilePickerItem } from "./createFilePickerItem.ts";
 import { appendInfoBar } from "./fileNameElements.ts";
 import { handleRetryUploadResource } from "./handleRetryUploadResource.ts";
@@ -40,6 +42,9 @@ function writeSize(element: HTMLElement, side: "width" | "height", size: number 
  * element and shows the states before the resource is there; a subclass draws the resource.
  */
 export abstract class MediaEmbed implements EmbedClass {
+  /** Shows all buttons of a player, and a file's name. */
+  protected readonly widthInTablePx: number = 300;
+
   constructor(
     readonly type: string,
     readonly tagName: "audio" | "video" | "div",
@@ -63,6 +68,13 @@ export abstract class MediaEmbed implements EmbedClass {
     const retry = handleRetryUploadResource(editor, this.getAccept(editor));
     element.addEventListener("click", (event) => void retry(event));
     return element;
+  }
+
+  /** A new table's columns are too narrow. Those of a table that is copied or moved stay as they are. */
+  handleEmbedInserted(block: HTMLElement, element: HTMLElement, options: InsertBlockOptions): void {
+    const { localAction, fromUndo, withParent } = options;
+    if (localAction && !fromUndo && !withParent && !getEditor(block).isReadOnly())
+      makeRoomInTable(block, this.getWidth(element) ?? this.widthInTablePx);
   }
 
   saveData(_editor: Editor, element: HTMLElement): MediaEmbedData {

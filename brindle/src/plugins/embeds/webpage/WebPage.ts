@@ -45,6 +45,7 @@ function appendFrame(element: HTMLElement, address: string): void {
 export class WebPage extends MediaEmbed {
   static readonly MIN_SIZE = 30;
 
+  protected override readonly widthInTablePx = 420;
   private readonly resizeTool = new ResizeTool();
 
   constructor() {
