@@ -24,12 +24,17 @@ export function isToday(date: Moment): boolean {
 }
 
 export function isYesterday(date: Moment): boolean {
-  return isSameDay(Date.now() - DAY_MS, date);
+  return getDaysAgo(date) === 1;
 }
 
 /** `a` minus `b`, to the nearest whole day. */
 export function diffDays(a: Moment, b: Moment): number {
   return Math.round((a.valueOf() - b.valueOf()) / DAY_MS);
+}
+
+/** By the calendar. One of these days may have 23 or 25 hours. */
+export function getDaysAgo(date: Moment): number {
+  return diffDays(new Date().setHours(0, 0, 0, 0), new Date(date).setHours(0, 0, 0, 0));
 }
 
 /** Tokens: "yyyy", "mm" and "m" (month), "dd" and "d", "h" (00 to 23), "MM" (minutes); each is replaced once. */

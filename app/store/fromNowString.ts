@@ -1,7 +1,8 @@
-import { format, formatDate, isToday, isYesterday } from "./dates.ts";
+import { format, formatDate, getDaysAgo, isToday, isYesterday } from "./dates.ts";
 import type { Text } from "../texts/intl.ts";
 
-const DAY_MS = 86_400_000;
+const WEEKS_FROM_DAYS = 13;
+const DATE_FROM_DAYS = 27;
 /** Another device's clock may be this far ahead before its dates count as the future. */
 const CLOCK_SLACK_MS = 10_000;
 
@@ -30,11 +31,11 @@ export function fromNowString(text: Text, moment: Date | number, how: string | F
   if (agoMs < -CLOCK_SLACK_MS) return text("date.dateFromFuture");
   if (agoMs < 0 || isToday(date)) return timeAgo(text, Math.floor(agoMs / 1000), options.toSeconds);
 
-  const days = Math.floor(agoMs / DAY_MS) + 1;
-  if (days < 14) {
+  const days = getDaysAgo(date);
+  if (days < WEEKS_FROM_DAYS) {
     const day = isYesterday(date) ? text("date.dateYesterday") : text("date.dateDaysAgo", { num: days });
     return options.accurate ? `${day} ${format(date.getHours(), 2)}:${format(date.getMinutes(), 2)}` : day;
   }
-  if (days < 28 && !options.accurate) return text("date.dateWeeksAgo", { num: Math.round(days / 7) });
+  if (days < DATE_FROM_DAYS && !options.accurate) return text("date.dateWeeksAgo", { num: Math.round(days / 7) });
   return formatDate(date, options.format);
 }

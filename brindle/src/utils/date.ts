@@ -31,11 +31,16 @@ export function isToday(date: Time): boolean {
 }
 
 export function isYesterday(date: Time): boolean {
-  return isSameDay(date, Date.now() - DAY_MS);
+  return getDaysAgo(date) === 1;
 }
 
 export function diffDays(a: Time, b: Time): number {
   return Math.round((Number(a) - Number(b)) / DAY_MS);
+}
+
+/** By the calendar. One of these days may have 23 or 25 hours. */
+function getDaysAgo(date: Time): number {
+  return diffDays(new Date().setHours(0, 0, 0, 0), new Date(date).setHours(0, 0, 0, 0));
 }
 
 /** @param format Holds "yyyy", "mm" or "m", "dd" or "d". Without one, the date is written as the locale does. */
@@ -62,7 +67,7 @@ export function fromNowString(date: Time, format?: string): string {
     return hours === 1 ? t("date.date1HourAgo") : t("date.dateHoursAgo", { num: hours });
   }
   if (isYesterday(date)) return t("date.dateYesterday");
-  const days = Math.floor(agoMs / DAY_MS) + 1;
-  if (days < 14) return t("date.dateDaysAgo", { num: days });
-  return days < 28 ? t("date.dateWeeksAgo", { num: Math.round(days / 7) }) : formatDate(date, format);
+  const days = getDaysAgo(date);
+  if (days < 13) return t("date.dateDaysAgo", { num: days });
+  return days < 27 ? t("date.dateWeeksAgo", { num: Math.round(days / 7) }) : formatDate(date, format);
 }
