@@ -19,6 +19,12 @@ export function isCommandOn(command: string): boolean {
   return document.queryCommandState(command);
 }
 
+/** At the caret, or for what is typed there next. */
+export function readCommandValue(command: string): string {
+  // oxlint-disable-next-line typescript/no-deprecated -- the counterpart of `exec`
+  return document.queryCommandValue(command);
+}
+
 export function createUnsaved<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   parent: Element,

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { HtmlTools } from "../../../../sdk/index.ts";
-import { runCommand } from "./styleCommands.ts";
+import { readCommandStatus, runCommand } from "./styleCommands.ts";
 
 test.each(["orderedList", "unorderedList"])(
   "%s leaves the caret with its writer, and so does the list's end",
@@ -27,4 +27,25 @@ test("a line that was a list item becomes as large a heading as any other", asyn
   for (const command of ["unorderedList", "clearList", "heading1"]) runCommand(command);
   const heading = document.querySelector("h1") ?? expect.unreachable("no heading");
   expect(heading.innerHTML).toBe("two");
+});
+
+test("a colour shows as on, and is taken off alone", () => {
+  document.body.innerHTML = "<div contenteditable><p>one</p></div>";
+  const line = document.querySelector("p") ?? expect.unreachable("no line");
+  getSelection()?.selectAllChildren(line);
+  const text = { colorName: "style-color-0", color: "#FF403C" };
+  const pale = { colorName: "style-bg-color-0", color: "#FFDBDC" };
+  const strong = { colorName: "style-bg-color-8", color: "#FFA72B" };
+  const readColors = () => {
+    const { textColor, backgroundColor } = readCommandStatus();
+    return [textColor, backgroundColor];
+  };
+  runCommand("textColor", text);
+  runCommand("backgroundColor", pale);
+  expect(readColors()).toEqual([text.colorName, pale.colorName]);
+  runCommand("clearColor");
+  runCommand("backgroundColor", strong);
+  expect(readColors()).toEqual([undefined, strong.colorName]);
+  runCommand("backgroundColor", strong);
+  expect(readColors()).toEqual([undefined, undefined]);
 });

@@ -1,15 +1,17 @@
 // What the style palette's commands do in each kind of note, and which of them are on at the caret.
 import { escape } from "es-toolkit";
+import { FontBackgroundColorArr, FontColorArr } from "../../../editorext/palette/paletteColors.ts";
 import type { NoteCommandStatus } from "../../../store/slices/NoteViewsSlice.ts";
 import { query } from "./host.ts";
 import { getSelectedRows, setRowHeading, shiftRows } from "./outline.ts";
-import { exec, getCaretElement, getRange, isCommandOn, keepCaret, PASSING_MARKS } from "./pageDom.ts";
+import { exec, getCaretElement, getRange, isCommandOn, keepCaret, PASSING_MARKS, readCommandValue } from "./pageDom.ts";
 import type { CommandParams, KeyedPicture } from "./protocol.ts";
 
 type Commands = Record<string, (params: CommandParams) => unknown>;
 
 const LINE = "li, p, div, h1, h2, h3, h4, h5, h6, td, th, pre, body";
 const CHECKBOX = "input[type=checkbox]";
+const BACKGROUNDS = [...FontBackgroundColorArr.light, ...FontBackgroundColorArr.dark];
 const kind = query.get("readerType");
 
 function headings(set: (level: number) => void): Commands {
@@ -23,6 +25,17 @@ function setColor(command: string, color: string | undefined): void {
   exec(command, color);
   exec("styleWithCSS", "false");
 }
+
+/** The key of the palette's colour at the caret, if it is one of these. */
+function readColor(command: string, colors: typeof FontColorArr): string | undefined {
+  const shown = readCommandValue(command);
+  return colors.find(({ value }) => {
+    const parts = [1, 3, 5].map((start) => Number.parseInt(value.slice(start, start + 2), 16));
+    return shown === `rgb(${parts.join(", ")})`;
+  })?.key;
+}
+
+const readBackground = () => readColor("backColor", BACKGROUNDS);
 
 function getLineCheckbox(): Element | null | undefined {
   return getCaretElement()?.closest(LINE)?.querySelector(`:scope > ${CHECKBOX}`);
@@ -82,7 +95,9 @@ const TEXT_COMMANDS: Commands = {
   italic: () => exec("italic"),
   underline: () => exec("underline"),
   textColor: ({ color }) => setColor("foreColor", color),
-  backgroundColor: ({ color }) => setColor("hiliteColor", color),
+  // The palette also names one that is on, to take it off.
+  backgroundColor: ({ color, colorName }) =>
+    setColor("hiliteColor", colorName === readBackground() ? "transparent" : color),
 
   clearColor: () => setColor("foreColor", "inherit"),
   clearBackground: () => setColor("hiliteColor", "transparent"),
@@ -179,6 +194,8 @@ export function readCommandStatus(): NoteCommandStatus {
     unorderedList: isCommandOn("insertUnorderedList"),
     orderedList: isCommandOn("insertOrderedList"),
     checkbox: Boolean(getLineCheckbox()),
+    textColor: readColor("foreColor", FontColorArr),
+    backgroundColor: readBackground(),
     align: isCommandOn("justifyCenter") ? "center" : isCommandOn("justifyRight") ? "right" : "left",
   };
 }
