@@ -51,10 +51,10 @@ export class OfflineSync extends SyncComponent {
   private async downloadKb(kb: KbEntity, range: string): Promise<void> {
     const { kbGuid } = kb;
     const label = `${kbGuid}-sync kb data`;
-    let lastPercent = 0;
+    let lastPercent: number | undefined;
 
-    const step = async (done: number, total: number, finished: boolean, doc?: DocEntity): Promise<boolean> => {
-      const percent = finished ? 100 : Math.floor((done * 100) / total);
+    const step = async (done: number, total: number, doc?: DocEntity): Promise<boolean> => {
+      const percent = done === total ? 100 : Math.floor((done * 100) / total);
       this.debug(`${label} progress: ${percent}${doc ? `, doc: ${doc.docGuid}, title: ${doc.title}` : ""}`);
       if (await this.takeStopFlag(kbGuid)) {
         this.debug(`${label} interrupted`);

@@ -507,6 +507,18 @@ test("the offline download follows the setting, and begins anew when that change
   for (const { docGuid } of await client.page.kb.docApi.getCategoryDocs()) await client.page.kb.docApi.getHtml(docGuid);
 });
 
+test("the offline download isn't complete while a note is missing", async () => {
+  const client = await openClient();
+  const { settingsApi, kbApi } = client.page.user;
+  await client.page.control("seed", { notes: 4, coEdited: 0, teams: false });
+  await settingsApi.setPersonalSyncSettings("all");
+  await client.page.control("fail", { path: "/ks/note/download", code: 2004 });
+  for (const dataProgress of [75, 100]) {
+    await client.worker.syncAll();
+    expect(await kbApi.getPersonalKb()).toMatchObject({ dataProgress });
+  }
+});
+
 test("a sync that falls silent for ten minutes is reported as ended, one that ends is not", async () => {
   vi.useFakeTimers();
   const send = vi.fn(async () => {});
