@@ -23,7 +23,8 @@ const Face = styled(Button)(({ theme }) => {
     "&:hover": { color: theme.color.normalButtonHover, backgroundColor: theme.backgroundColor.normalButtonHover },
     "&.Mui-focusVisible": { outline: `2px solid ${theme.borderColor.active}`, outlineOffset: 2 },
     "&.Mui-disabled": { ...disabled, cursor: "not-allowed", pointerEvents: "auto" },
-    "&&&.loading": { ...disabled, color: "transparent", opacity: 0.6 },
+    // Also beside the colours that a dialog gives a button under the pointer.
+    "&&&&.loading": { ...disabled, color: "transparent", opacity: 0.6 },
   };
 });
 

@@ -9,7 +9,8 @@ function DeleteButton({ onDelete }: { onDelete: () => void }) {
     confirm.setLoading(true);
     onDelete();
   };
-  return <button onClick={() => confirm.show({ titleId: "noteList.deleteConfirmTitle", onConfirmation })}>Open</button>;
+  const question = { titleId: "noteList.deleteConfirmTitle", dangerousConfirm: true, onConfirmation } as const;
+  return <button onClick={() => confirm.show(question)}>Open</button>;
 }
 
 test("a confirmation runs once while it is loading, and is ready again after Escape", async () => {
@@ -22,6 +23,8 @@ test("a confirmation runs once while it is loading, and is ready again after Esc
   await confirmButton.dblClick();
   await userEvent.keyboard("{Enter}");
   expect(onDelete).toHaveBeenCalledTimes(1);
+  // The spinner stands over the label, also under the pointer.
+  await expect.element(confirmButton).toHaveStyle({ color: "rgba(0, 0, 0, 0)" });
 
   await userEvent.keyboard("{Escape}");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
