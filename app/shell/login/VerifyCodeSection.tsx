@@ -76,6 +76,8 @@ export function VerifyCodeSection({ method, address, shown, code, error, ...on }
           title={text(`${textId}.tooltip`)}
           placement="top-end"
           enterTouchDelay={0}
+          // Time to read it. A tap elsewhere closes it before.
+          leaveTouchDelay={60_000}
           slotProps={{ transition: { timeout: 600 } }}
         >
           <TextButton>{text(`${textId}.disable`)}</TextButton>
