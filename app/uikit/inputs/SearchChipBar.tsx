@@ -72,6 +72,10 @@ export function SearchChipBar({
             placeholder={searchPlaceHolder}
             onSearch={onSearch}
             onExitSearch={() => onExitSearch?.()}
+            onChange={({ target }) => {
+              // A chip leaves the focus in the emptied field.
+              if (!target.value) onExitSearch?.();
+            }}
           />
         )}
         {data.map((chip) => (

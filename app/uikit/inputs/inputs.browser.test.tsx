@@ -60,6 +60,23 @@ test("chips that need more than a line unfold", async () => {
   await expect.element(page.getByText("Category 11")).toBeInViewport();
 });
 
+test("a category is shown whole once the search for it was deleted", async () => {
+  const calls: string[] = [];
+  const record = (call: string) => void calls.push(call);
+  const data = [{ key: "own", title: "My Template" }];
+  renderPage(
+    <SearchChipBar
+      data={data}
+      onClickChip={(chip) => record(chip.key)}
+      onSearch={record}
+      onExitSearch={() => record("exit")}
+    />,
+  );
+  await userEvent.type(page.getByRole("searchbox"), "tea{Enter}{Backspace}{Backspace}{Backspace}");
+  await page.getByText("My Template").click();
+  expect(calls).toEqual(["tea", "exit", "own"]);
+});
+
 test("a select without options says so", async () => {
   renderPage(<OrvSelect value="" selectList={[]} renderMenuItem={() => <MenuItem />} />);
   await page.getByRole("combobox").click();
