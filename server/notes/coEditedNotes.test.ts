@@ -47,6 +47,20 @@ test("a record's title is what its document has in the end, whatever each device
   expect(await ann.changes("note", ann.kbGuid, version)).toMatchObject([{ title: "Trip to Bergen" }]);
 });
 
+test("a device that marks a note doesn't take back when, and that, another one has written in it", async () => {
+  const note = new TestNote(ann);
+  await write(note, "By train");
+  const record = { title: "Trip", type: "collaboration" };
+  const [before, after] = [
+    { dataMd5: "before", dataModified: 1000 },
+    { dataMd5: "after", dataModified: 2000 },
+  ];
+  await note.upload({ ...record, ...before, basedOn: [] });
+  await note.upload({ ...record, ...after, basedOn: ["before"] });
+  await note.upload({ ...record, ...before, markers: "red", changedFields: ["markers"] });
+  expect((await note.download()).info).toMatchObject({ markers: "red", ...after });
+});
+
 test("a title is cut where it would hold up a list, and found by all its words", async () => {
   const title = `Trip e${"\u0301".repeat(5000)} Narvik`;
   const note = new TestNote(ann);

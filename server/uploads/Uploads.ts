@@ -150,8 +150,11 @@ export class Uploads {
   private withoutBody({ kbGuid, docGuid }: Target, fields: SentFields, stored: Note | undefined): SentFields {
     const { documents, revisions } = this.services;
     if (isCoEdited(fields)) {
-      if (documents.has(kbGuid, docGuid)) return { ...fields, protected: 0 };
-      throw new ApiError(CODE.missing, "The note's document has not arrived", EXTERN.editorDataMissing);
+      if (!documents.has(kbGuid, docGuid))
+        throw new ApiError(CODE.missing, "The note's document has not arrived", EXTERN.editorDataMissing);
+      // Who has only renamed or moved it may not know yet that somebody has written in it since.
+      const tellsOfText = !stored || fields.basedOn || fields.dataModified > stored.fields.dataModified;
+      return { ...fields, ...(!tellsOfText && pick(stored.fields, ["dataMd5", "dataModified"])), protected: 0 };
     }
     if (!stored || revisions.list(stored.id).length === 0) {
       throw new ApiError(CODE.missing, "The note's body has not arrived", EXTERN.noteDataMissing);
