@@ -54,6 +54,13 @@ describe("a record from the server meets", () => {
       record: { collaborationStatus: "localDataModified" },
     },
     {
+      name: "an open editor whose last edits came after that body",
+      stored: { collaborationStatus: "localDataModified", abstractText: "typed" },
+      server: { dataMd5: "new" },
+      record: { abstractText: "typed" },
+      bodyOutdated: true,
+    },
+    {
       name: "an unsent rename and an older body",
       stored: { status: "localInfoModified", changedFields: ["title"], markers: "red" },
       server: { dataMd5: "new", category: "/B/", tags: "t", markers: "" },

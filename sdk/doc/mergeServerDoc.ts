@@ -37,7 +37,11 @@ export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity)
     }
     return { record: unsent, bodyOutdated, coverOutdated };
   }
-  if (bodyDiffers) return { record, bodyOutdated: true, coverOutdated };
+  if (bodyDiffers) {
+    // What was typed here last may have yet to get there.
+    if (record.collaborationStatus === "localDataModified") record.updateAbstract(stored.abstractText);
+    return { record, bodyOutdated: true, coverOutdated };
+  }
 
   record.status = stored.status;
   record.updateAbstract(stored.abstractText);

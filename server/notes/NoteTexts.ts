@@ -10,7 +10,7 @@ import type { SearchIndex } from "../search/SearchIndex.ts";
 import type { Database } from "../store/Database.ts";
 import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
 import type { Documents } from "./Documents.ts";
-import { isCoEdited, type NoteFields, noteFields } from "./noteFields.ts";
+import { freshMark, isCoEdited, type NoteFields, noteFields } from "./noteFields.ts";
 import type { Revisions } from "./Revisions.ts";
 
 const ABSTRACT_LENGTH = 128;
@@ -96,7 +96,11 @@ export class NoteTexts {
     const isPage = !isCoEdited(note.fields);
     const heading = (!isPage && startsWithTitle && lines[0]) || note.fields.title;
     // Also cuts what was stored before the texts of records had a limit.
-    const fields = noteFields.parse({ ...note.fields, title: heading });
+    const fields = noteFields.parse({
+      ...note.fields,
+      title: heading,
+      ...(isSettled && !isPage && this.unreported(note)),
+    });
     const isOther = !isEqual(fields, note.fields);
     if (isOther && isSettled) {
       const version = this.kbs.nextVersion(kbGuid, "docVersion");
@@ -111,6 +115,12 @@ export class NoteTexts {
     // The first heading of a page may be another than its title.
     this.index.put(id, isStale ? note.fields.title : heading, isPage ? textOf([...lines, ...unread]) : body);
     if (!isPage) this.reminders.follow(note);
+  }
+
+  /** Who writes and closes their device at once sends no record. Without these two, the others' lists and copies stay old. */
+  private unreported({ kbGuid, docGuid, fields }: ReadableNote): Partial<NoteFields> {
+    const dataModified = this.documents.lastChange(kbGuid, docGuid);
+    return dataModified > fields.dataModified ? { dataModified, dataMd5: freshMark() } : {};
   }
 
   /** A co-edited note's text, a line per block, without the first block when that is the title. */

@@ -61,6 +61,17 @@ test("a device that marks a note doesn't take back when, and that, another one h
   expect((await note.download()).info).toMatchObject({ markers: "red", ...after });
 });
 
+test("a record tells others of what its writer has typed and never reported", async () => {
+  const note = new TestNote(ann);
+  await write(note, "By train");
+  const { version } = await note.upload({ title: "Trip", type: "collaboration", dataMd5: "train", dataModified: 1000 });
+  await write(note, "By tandem");
+  await search("tandem");
+  const [changed] = await ann.changes("note", ann.kbGuid, version);
+  expect(changed).toMatchObject({ abstractText: "By tandem", dataModified: expect.closeTo(Date.now(), -5) as number });
+  expect(changed?.["dataMd5"]).not.toBe("train");
+});
+
 test("a title is cut where it would hold up a list, and found by all its words", async () => {
   const title = `Trip e${"\u0301".repeat(5000)} Narvik`;
   const note = new TestNote(ann);
