@@ -34,6 +34,10 @@ describe("what two devices have written in one note", () => {
     const merged = write("a < b, mine too", "old", monday, tuesday);
     expect(await read(here, docGuid)).toBe(merged);
     expect(await read(there, docGuid)).toBe(merged);
+    await download(here);
+    const [ours, theirs] = await Promise.all([here, there].map(({ kb }) => kb.docApi.getDoc(docGuid, "local")));
+    expect(ours?.abstractText).toContain("Monday");
+    expect(ours?.abstractText).toBe(theirs?.abstractText);
   });
 
   test("stands once when they write on while they upload, and when an answer is lost", async () => {

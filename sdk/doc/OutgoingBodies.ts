@@ -142,7 +142,12 @@ export class OutgoingBodies extends DocComponent {
       const change = (doc: DocEntity) => {
         // By its new mark the views that show the note know that there is more to read.
         const { hasServerText } = doc;
-        if (joined?.hasTheirs) doc.dataChanged(true);
+        if (joined?.hasTheirs) {
+          doc.dataChanged(true);
+          doc.dataModified = Math.max(doc.dataModified, server.doc.dataModified);
+          // The server's follows.
+          doc.abstractText = undefined;
+        }
         doc.hasServerText = hasServerText;
         doc.basedOn = joined?.basedOn;
         doc.keepKind(server.doc);

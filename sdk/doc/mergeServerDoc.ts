@@ -44,7 +44,7 @@ export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity)
   }
 
   record.status = stored.status;
-  record.updateAbstract(stored.abstractText);
+  record.updateAbstract(stored.abstractText ?? server.abstractText);
   return { record, bodyOutdated: false, coverOutdated };
 }
 
