@@ -69,8 +69,14 @@ export function isBeingReported(docGuid: string): boolean {
   return updates.hasTask(`${docGuid}_normal`);
 }
 
-/** @param readText Gives the text without the title. It is called once, not for every key. */
-export function updateNoteTextAbstract(note: NoteKey, readText: () => string): void {
-  // It fails for a note that was deleted meanwhile, and the server makes an abstract of its own anyway.
-  addUpdate(note, note.docGuid, (docApi) => docApi.updateAbstract(note.docGuid, readText()).catch(() => {}));
+/** @param readText Gives the text without the title, if the note is still there. It is called once, not for every key. */
+export function updateNoteTextAbstract(
+  note: NoteKey,
+  readText: () => string | undefined | Promise<string | undefined>,
+): void {
+  addUpdate(note, note.docGuid, async (docApi) => {
+    const text = await readText();
+    // It fails for a note that was deleted meanwhile, and the server makes an abstract of its own anyway.
+    if (text !== undefined) await docApi.updateAbstract(note.docGuid, text).catch(() => {});
+  });
 }

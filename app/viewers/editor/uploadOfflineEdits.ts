@@ -23,10 +23,13 @@ export async function uploadOfflineEdits(
   const docs = new OfflineDocs(store.requireUser());
   if (!(await docs.upload(serverUrl, note, timeoutMs))) return false;
   store.noteViews.setUnstored(note.docGuid, false);
-  const doc = await docs.read(note);
   updateNoteStatus(note, "localDataModified");
   updateNoteStatus(note, "normal");
-  if (doc) updateNoteTextAbstract(note, () => docData2TextWithoutTitle(doc));
+  // Only then, since somebody may be writing on.
+  updateNoteTextAbstract(note, async () => {
+    const doc = await docs.read(note);
+    return doc && docData2TextWithoutTitle(doc);
+  });
   return true;
 }
 
