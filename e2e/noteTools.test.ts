@@ -129,6 +129,7 @@ test("a note that goes back to a version has that version's title and text every
   await button("Revert").click();
   await list.row("Soup of the day").getByText("Add salt", { exact: true }).waitFor();
   await expectSoon(() => page.title(), "Soup of the day - Orvella");
+  await syncNow(page);
   await list.search("pepperoni");
   await expectSoon(() => list.titles(), []);
   await list.search("salt");
