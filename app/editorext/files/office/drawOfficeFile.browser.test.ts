@@ -373,7 +373,7 @@ test("long words of a cell go on over the empty ones beside it, and turned ones 
   expect(measure("D2").start).toBeLessThan(startOf("D2"));
   expect(measure("D2").end).toBeLessThanOrEqual(startOf("E2") + 1);
   expect(measure("D3")).toMatchObject({ isWhole: true });
-  expect(measure("D3").end).toBeLessThanOrEqual(startOf("E3"));
+  expect(Math.abs(measure("D3").end - startOf("E3"))).toBeLessThan(2);
   expect(measure("A4")).toMatchObject({ isTurned: true });
   // Numbers further down make its room wider.
   expect(measure("A5")).toMatchObject({ isWhole: true });

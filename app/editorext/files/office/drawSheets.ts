@@ -43,7 +43,7 @@ const SHEET_LOOKS = `
   .number { text-align: right; }
   .state { text-align: center; }
   .runs-on { overflow: visible; }
-  .runs-on > div { width: max-content; padding-right: 3px; overflow: hidden; }`;
+  .runs-on > div { min-width: max-content; margin-right: -3px; padding-right: 3px; overflow: hidden; }`;
 
 const CLASS_OF_TYPE: Record<string, string> = { n: "number", d: "number", b: "state", e: "state" };
 
@@ -136,13 +136,12 @@ function runOn({ text, look, span, column, end }: ShownCell, line: Line, lines: 
   const from = side ? Math.max(line.writtenTo, sum(widths.slice(0, last + 1))) : left;
   const to = next < 0 ? Infinity : sum(widths.slice(0, next));
   if (to - from <= width) return undefined;
-  // Whatever is aligned can begin further left, for want of room or to end where it should.
-  const wish = side === "right" ? left + width - wanted : left;
-  const start = Math.max(from, Math.min(wish, to - wanted));
-  line.writtenTo = Math.min(start + wanted, to);
+  // Right-aligned words get all room on their left, to end where their cell does. Others begin further left for want of it.
+  const start = side === "right" ? from : Math.max(from, Math.min(left, to - wanted));
+  line.writtenTo = Math.min(Math.max(start + wanted, left + width), to);
   const style = [
     start < left && `margin-left: ${start - left}px`,
-    start + wanted > to && `max-width: ${to - start - measureInCell("", look)}px`,
+    start + wanted > to && `min-width: ${to - start - measureInCell("", look)}px`,
   ].filter(Boolean);
   return style.length > 0 ? `<div style="${style.join("; ")}">${escape(text)}</div>` : escape(text);
 }

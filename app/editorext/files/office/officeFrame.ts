@@ -103,6 +103,10 @@ const DRAW: Record<OfficeKind, (bytes: Uint8Array) => Promise<string>> = {
 };
 
 async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
+  const fontLooks = `<style>${replaceMissingFonts()}</style>`;
+  // Texts are measured here as they will show. Canvases know new fonts only after somebody has asked for these.
+  document.head.insertAdjacentHTML("beforeend", fontLooks);
+  document.fonts.check("1em Calibri");
   const page = document.createElement("template");
   page.innerHTML = await DRAW[kind](new Uint8Array(await bytes.arrayBuffer()));
   for (const element of page.content.querySelectorAll(LEADING_ELSEWHERE)) {
@@ -115,7 +119,7 @@ async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
   finishSlides(page.content);
   const markup = page.innerHTML;
   if (!isDrawable(markup, true)) throw new Error("its drawings would hold up whoever shows them");
-  return `<style>${replaceMissingFonts()}</style>${readSigns(markup)}`;
+  return fontLooks + readSigns(markup);
 }
 
 addEventListener("message", ({ source, data }: MessageEvent<OfficeRequest>) => {
