@@ -298,6 +298,16 @@ test("cells show their whole values as their formats say, and a formula that nob
   expect(page.body.innerText).toContain("=SUM(A1:A2)");
 });
 
+test("columns are as wide as their file says, in digits of its usual font", async () => {
+  const sheet = utils.aoa_to_sheet([["Early"]]);
+  sheet["!cols"] = [{ width: 3.6 }, { width: 10 }, { width: 30 }];
+  const bytes = write(utils.book_new(sheet, "Shifts"), { type: "array", bookType: "xlsx" });
+  const page = await show(await draw(new Uint8Array(bytes), "xlsx"));
+  const heads = [...page.querySelectorAll("th")].slice(1, 4);
+  // The usual font of this file has 12 points, and digits of 8 pixels.
+  expect(heads.map((head) => Math.round(head.getBoundingClientRect().width))).toEqual([29, 80, 240]);
+});
+
 test("amounts that are texts show whole, and a plan's heads leave its days narrow", async () => {
   const amounts = ["31.12.2026", "USD 1,234", "1 234 567,50 zł", "1 234,50 руб.", "R$ 1.234,50", "kr 1 234", "12345元"];
   const sheet = utils.aoa_to_sheet([[...amounts, "JAN 2026", "KW 12", "12 Jan", "12月", "next"]]);

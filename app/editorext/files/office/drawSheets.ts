@@ -4,7 +4,7 @@ import { type Unzipped, zipSync } from "fflate";
 import { fillPoints } from "./charts/fillPoints.ts";
 import { COLUMN_WIDTH, drawOverSheet, findSheetParts, MOST_OBJECTS, ROW_HEIGHT } from "./drawOverSheet.ts";
 import { type DayCount, formatCell, UNWRITTEN_FORMATS } from "./formatCell.ts";
-import { measureInCell } from "./measureInCell.ts";
+import { measureDigit, measureInCell } from "./measureInCell.ts";
 import { find, parsePart } from "./packageParts.ts";
 import { readCellLooks } from "./readCellLooks.ts";
 
@@ -177,6 +177,8 @@ function isComputed(files: Unzipped, { Sheets }: WorkBook): boolean {
 class SheetWriter {
   private cellsLeft = MOST_CELLS;
   private lettersLeft = MOST_LETTERS;
+  /** The unit of columns' widths, at which the package that reads the cells only guesses. */
+  private readonly digitWidth: number;
   private readonly parts: ReturnType<typeof findSheetParts>;
   private readonly days: DayCount;
   private readonly isComputed: boolean;
@@ -188,6 +190,7 @@ class SheetWriter {
     private readonly looks: string[],
     book: WorkBook,
   ) {
+    this.digitWidth = measureDigit(looks[0] ?? USUAL_FONT);
     this.parts = findSheetParts(files);
     this.days = countDays(files, book);
     this.isComputed = isComputed(files, book);
@@ -234,7 +237,8 @@ class SheetWriter {
 
     const widths = Array.from({ length: columnCount }, (_, column) => {
       const looks = sheet["!cols"]?.[column];
-      return looks?.hidden ? 0 : (looks?.wpx ?? COLUMN_WIDTH);
+      if (looks?.hidden) return 0;
+      return looks?.width === undefined ? COLUMN_WIDTH : Math.round(looks.width * this.digitWidth);
     });
     const heights = Array.from({ length: rowCount }, (_, row) => {
       const looks = sheet["!rows"]?.[row];

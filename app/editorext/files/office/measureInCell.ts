@@ -26,3 +26,11 @@ export function measureInCell(text: string, look: string): number {
   // Digits are as wide as each other in the fonts of sheets, so that few different texts are left to measure.
   return measureIn(look)(text.replace(/\d/g, "0"));
 }
+
+/** How wide a digit is, in whole pixels. */
+export function measureDigit(look: string): number {
+  const { style } = document.createElement("td");
+  style.cssText = look;
+  context.font = style.font;
+  return Math.round(context.measureText("0").width);
+}
