@@ -309,13 +309,15 @@ test("columns are as wide as their file says, in digits of its usual font", asyn
 });
 
 test("amounts that are texts show whole, and a plan's heads leave its days narrow", async () => {
-  const amounts = ["31.12.2026", "USD 1,234", "1 234 567,50 zł", "1 234,50 руб.", "R$ 1.234,50", "kr 1 234", "12345元"];
-  const sheet = utils.aoa_to_sheet([[...amounts, "JAN 2026", "KW 12", "12 Jan", "12月", "next"]]);
-  sheet["!cols"] = Array.from({ length: 12 }, () => ({ wpx: 16 }));
+  const amounts =
+    "31.12.2026|2026年12月30日|USD 1,234|1 234 567,50 zł|1 234,50 руб.|R$ 1.234,50|kr 1 234|12345元|1.234 Euro|≈ 1,234";
+  const heads = "JAN 2026|KW 12|12 Jan|12月|Jan 5–11|-----|next";
+  const sheet = utils.aoa_to_sheet([`${amounts}|${heads}`.split("|")]);
+  sheet["!cols"] = Array.from({ length: 17 }, () => ({ wpx: 16 }));
   const bytes = write(utils.book_new(sheet, "Plan"), { type: "array", bookType: "xlsx" });
   const page = await show(await draw(new Uint8Array(bytes), "xlsx"));
   const whole = [...page.querySelectorAll("td")].filter((cell) => cell.scrollWidth <= cell.clientWidth);
-  expect(whole.map((cell) => cell.innerText).filter(Boolean)).toEqual(amounts);
+  expect(whole.map((cell) => cell.innerText).filter(Boolean)).toEqual(amounts.split("|"));
 });
 
 test("a joined cell stands beside those of its rows that aren't hidden", async () => {

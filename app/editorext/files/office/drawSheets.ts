@@ -47,12 +47,19 @@ const SHEET_LOOKS = `
 
 const CLASS_OF_TYPE: Record<string, string> = { n: "number", d: "number", b: "state", e: "state" };
 
+const LONGEST_NUMBER = 40;
+/** Those of a currency, a unit or a date. */
+const MOST_LETTERS_IN_NUMBER = 5;
+
 /**
- * Or a date. Programs that export tables often write both as texts, with a currency or unit: "R$ 1.234", "1 234,50 zł".
- * With letters it takes a long or parted number: "JAN 2026" or "KW 12" would make the narrow days of a plan wider.
+ * Or a date. Programs that export tables often write both as texts: "R$ 1.234", "1 234,50 zł", "2026年12月30日". With letters
+ * it is long or parted: "JAN 2026" or "KW 12" would make the narrow days of a plan wider.
  */
-const NUMBER_IN_TEXT =
-  /^(?=\P{L}*$|.{0,40}(?:\d[\p{Zs}.,'’]\d|\d{5}))\p{L}{0,3}[\d\p{Zs}\p{Sc}\p{Pd}.,:'’/+()%−]{1,40}\p{L}{0,3}\.?$/u;
+function isNumber(text: string): boolean {
+  const letterCount = text.match(/\p{L}/gu)?.length ?? 0;
+  if (text.length > LONGEST_NUMBER || letterCount > MOST_LETTERS_IN_NUMBER) return false;
+  return (letterCount > 0 ? /\d[\p{L}\p{Zs}.,'’]\d|\d{5}/u : /\d/).test(text);
+}
 
 /** Both have gaps. */
 type Row = (CellObject | undefined)[] | undefined;
@@ -209,8 +216,7 @@ class SheetWriter {
     const number = Number.parseInt((cell.s as { fgColor?: { rgb?: string } } | undefined)?.fgColor?.rgb ?? "", 16);
     const look = this.looks[number] ?? USUAL_FONT;
     const classes = [this.looks[number] && `x${number}`, CLASS_OF_TYPE[cell.t]];
-    const isNumber = cell.t in CLASS_OF_TYPE || NUMBER_IN_TEXT.test(text);
-    const leastWidth = isNumber ? measureInCell(text, look) : 0;
+    const leastWidth = cell.t in CLASS_OF_TYPE || isNumber(text) ? measureInCell(text, look) : 0;
     return { text, color, look, classes, span, column, end: column + (span?.columnCount ?? 1), leastWidth };
   }
 
