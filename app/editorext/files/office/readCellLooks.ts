@@ -110,10 +110,13 @@ function writeAlignment(look: Element): string {
   const across = ALIGNMENTS[read("horizontal")];
   const down = { top: "top", center: "middle" }[read("vertical")];
   const indent = Math.min(20, Number(read("indent")) || 0);
+  const isWrapped = /^(?:1|true)$/.test(read("wrapText"));
   return [
     across && `text-align: ${across}`,
     down && `vertical-align: ${down}`,
-    /^(?:1|true)$/.test(read("wrapText")) && "white-space: pre-wrap",
+    isWrapped && "white-space: pre-wrap",
+    // The narrow days of a plan have just enough room for what stands in their middle.
+    across === "center" && !isWrapped && "padding: 0",
     indent > 0 && `padding-${across === "right" ? "right" : "left"}: ${indent * 9}px`,
     turn > 0 && writeTurn(turn, read("vertical")),
   ]
