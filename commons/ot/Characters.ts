@@ -16,7 +16,7 @@ import {
 import { hashOf } from "../support/hashOf.ts";
 import { FILL_CHAR } from "../text/richText.ts";
 import { DocType, type DocOp } from "./DocType.ts";
-import { hasBox, type InsertedText, InsertedTexts, type Original, SHORTEST_PIECE } from "./InsertedTexts.ts";
+import { hasBox, type InsertedText, InsertedTexts, isOwnLine, type Original, SHORTEST_PIECE } from "./InsertedTexts.ts";
 import { isInWord, isWordEdge } from "./isInWord.ts";
 import { readHolders, trim } from "./shown.ts";
 
@@ -310,7 +310,12 @@ export class Characters {
     const moved = [one, other].flatMap((side) => {
       const elsewhere = new InsertedTexts(this.readInserted(side).filter(({ line }) => !replaced.has(line)));
       const lines = [...side.before.values()].filter(({ id }) => replaced.has(id));
-      return lines.filter((line) => elsewhere.findPieces(textOf(line), [side.linesAbove.get(line)]).length > 0);
+      return lines.filter((line) => {
+        const [text, above] = [textOf(line), [side.linesAbove.get(line)]];
+        const pieces = elsewhere.findPieces(text, above);
+        // Who types some of its words elsewhere hasn't moved it.
+        return pieces.some(({ inserted }) => inserted.text.includes(text) || isOwnLine(inserted, above));
+      });
     });
     for (const { id } of moved) replaced.delete(id);
     return replaced;
@@ -320,7 +325,7 @@ export class Characters {
    * Finds where texts were put that were taken away from their place, and gives them their numbers again: "buy milk", which
    * went at the top while "buy milk" came at the end, was moved.
    * @param shared What the other side has touched as well. Texts that only one has touched needn't be followed.
-   * @param replaced See `findReplaced`. Words that stand in such a line again were typed there, and haven't moved.
+   * @param replaced See `findReplaced`. Where only some words of such a line stand again, they were typed, and haven't moved.
    */
   findMoves(result: Result, shared: ReadonlySet<string>, replaced?: ReadonlySet<string>): Branch {
     const { before, unseen, after, linesAbove } = result;
@@ -341,7 +346,7 @@ export class Characters {
     const [short, long] = partition(parts, ({ text }) => text.length < SHORTEST_PIECE);
     for (const { block, text, numbers, mayHaveMoved, isAtEdge } of [...whole, ...long, ...short]) {
       const known = mayHaveMoved ? insertedTexts.findPieces(text, [block.id, linesAbove.get(block)]) : [];
-      const found = replaced?.has(block.id) ? known.filter(({ inserted }) => inserted.line !== block.id) : known;
+      const found = replaced?.has(block.id) ? known.filter(({ inserted }) => inserted.text.includes(text)) : known;
       // The middle of a text moves as a whole: who deletes "some milk" there, and writes "milk" below, has typed that.
       const pieces = isAtEdge || sumBy(found, ({ length }) => length) === text.length ? found : [];
       for (const { start, inserted, at, length } of pieces) {

@@ -51,6 +51,11 @@ export function hasBox(text: string): boolean {
   return /\p{Co}/u.test(text);
 }
 
+/** Whether this is a text's line still, in which it was joined to the one above, or moved. It may have changed. */
+export function isOwnLine({ line, original }: InsertedText, ownLines: readonly (string | undefined)[]): boolean {
+  return ownLines.includes(line) || !!original?.text;
+}
+
 /** The next place behind `at`, or before it, where the text can be cut. */
 function findEdge(text: string, at: number, step: 1 | -1): number {
   let edge = at + step;
@@ -210,18 +215,17 @@ export class InsertedTexts {
     if (this.all.length === 0) return [];
     const copied = this.findInCopy(text);
     if (copied) return copied;
-    /** Whether this is the text's line still, in which it was joined to the one above, or moved. It may have changed. */
-    const isOwnLine = ({ line, original }: InsertedText) => ownLines.includes(line) || !!original?.text;
+    const isOwn = (inserted: InsertedText) => isOwnLine(inserted, ownLines);
     if (!text.trim()) {
       // A blank is deleted here and put in there all the time, but not with a line.
-      const inserted = this.whole.get(text)?.find((each) => each.text === text && isOwnLine(each));
+      const inserted = this.whole.get(text)?.find((each) => each.text === text && isOwn(each));
       return inserted ? [{ start: 0, length: text.length, inserted, at: 0 }] : [];
     }
-    const pieces = this.findWordsOf(text, isOwnLine);
+    const pieces = this.findWordsOf(text, isOwn);
     const found = withShortWords(text, pieces);
     if (standsWhole(text, found)) return found;
     // Who types "Call Tom" in a new line hasn't moved "Call Ann" there: few words may begin alike, or be among others.
-    const likely = pieces.filter((piece) => isOwnLine(piece.inserted) || hasBox(textOf(piece)) || isSure(piece));
+    const likely = pieces.filter((piece) => isOwn(piece.inserted) || hasBox(textOf(piece)) || isSure(piece));
     // Or its new place is made of it: the mover may have known, or left, only a part.
     let arrived = 0;
     for (const { text: whole, original } of new Set(likely.map(({ inserted }) => inserted)))

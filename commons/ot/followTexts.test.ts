@@ -379,6 +379,20 @@ test.each([
   expect(read(meet(otherWriting, back, from))).toBe(`one|${other}|big three|`);
 });
 
+test("a new line that shares words with another stays whole when both people take that one away", () => {
+  const [old, added] = ["Send the invoice to Miller", "Send the offer to Miller"];
+  const from = DocType.apply(base, edit(1, { insert: old }, { delete: 3 }));
+  const clearing = edit(1, { delete: old.length });
+  const adding = composeOps([insert(2, ""), edit(2, { insert: added }), clearing]);
+  for (const [removing, line] of [
+    [clearing, ""],
+    [edit(1, { insert: "Pay the rent" }, { delete: old.length }), "Pay the rent"],
+  ] as const) {
+    expect(read(meet(adding, removing, from))).toBe(`one|${line}|${added}|big three|`);
+    expect(read(meet(removing, adding, from))).toBe(`one|${line}|${added}|big three|`);
+  }
+});
+
 test("of two sentences with words in common, one that is deleted stays away when somebody writes into the other", () => {
   const [gone, kept] = ["Ask Ann about the door. ", "Call Tom about the door"];
   const from = DocType.apply(base, edit(1, { insert: gone + kept }, { delete: 3 }));
