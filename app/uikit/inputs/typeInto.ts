@@ -1,3 +1,5 @@
+import { createPasteEvent } from "../../../base/index.ts";
+
 /** What was typed and pasted, in this order. */
 export type Typing = readonly (string | DataTransfer)[];
 
@@ -16,6 +18,6 @@ export function typeInto(element: HTMLElement, typing: Typing): void {
   };
   for (const part of typing) {
     if (typeof part === "string") for (const character of part) type(character);
-    else element.dispatchEvent(new ClipboardEvent("paste", { ...init, clipboardData: part }));
+    else element.dispatchEvent(createPasteEvent(part));
   }
 }

@@ -1,3 +1,5 @@
+import { createPasteEvent } from "../../../base/index.ts";
+
 /** Stands in for the browser's paste command, which a page may not give. The browser may ask the user first. */
 export async function pasteClipboard(): Promise<void> {
   const clipboardData = new DataTransfer();
@@ -10,6 +12,5 @@ export async function pasteClipboard(): Promise<void> {
       else clipboardData.items.add(new File([content], `image.${type.replace(/.*\//, "")}`, { type }));
     }
   }
-  const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
-  document.activeElement?.dispatchEvent(event);
+  document.activeElement?.dispatchEvent(createPasteEvent(clipboardData));
 }
