@@ -12,6 +12,7 @@ import {
   getCaretBottom,
   getCaretElement,
   getRange,
+  goToPageEdge,
   keepPlace,
   replacePage,
   select,
@@ -124,7 +125,7 @@ export class NotePage {
 
   private goToStart(): void {
     getSelection()?.collapse(document.body.firstElementChild ?? document.body, 0);
-    if (document.body.firstChild instanceof Text) getSelection()?.modify("move", "backward", "documentboundary");
+    if (document.body.firstChild instanceof Text) goToPageEdge("backward");
   }
 
   /** Begins a new note with what was typed before its page was there. */

@@ -201,6 +201,24 @@ export function keepPlace(): () => void {
   };
 }
 
+/** Of the line as it was written, however often the page wraps it. */
+export function goToLineEdge(direction: "backward" | "forward", alter: "move" | "extend" = "move"): void {
+  const selection = getSelection();
+  selection?.modify(alter, direction, "paragraphboundary");
+  // Firefox doesn't know that word. Where nothing wraps, this one means the same.
+  const style = createUnsaved("style", document.head);
+  style.textContent = "* { text-wrap-mode: nowrap !important }";
+  selection?.modify(alter, direction, "lineboundary");
+  style.remove();
+}
+
+/** Of all text. Firefox knows no "documentboundary". */
+export function goToPageEdge(direction: "backward" | "forward"): void {
+  const selection = getSelection();
+  selection?.collapse(document.body, direction === "backward" ? 0 : document.body.childNodes.length);
+  selection?.modify("move", direction, "lineboundary");
+}
+
 /** For a change that leaves the words as they are. */
 export function keepCaret(change: () => void): void {
   const range = getRange();

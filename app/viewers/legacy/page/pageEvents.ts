@@ -4,7 +4,7 @@ import { post, postKey } from "./host.ts";
 import type { NotePage } from "./NotePage.ts";
 import { foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
 import { copyRows } from "./outlineClipboard.ts";
-import { caretAt, exec, getCaretElement, isCaretAt } from "./pageDom.ts";
+import { caretAt, exec, getCaretElement, goToPageEdge, isCaretAt } from "./pageDom.ts";
 import { getPictureFiles, insertTransfer } from "./pasting.ts";
 import { getShownRoot } from "./readingView.ts";
 import { SIGNATURE_CLASS, signTick } from "./signTick.ts";
@@ -104,7 +104,7 @@ function handleMouseDown(page: NotePage, event: MouseEvent): void {
     // The room below the text.
     event.preventDefault();
     page.focus();
-    getSelection()?.modify("move", "forward", "documentboundary");
+    goToPageEdge("forward");
   }
 }
 

@@ -4,7 +4,16 @@ import { FontBackgroundColorArr, FontColorArr } from "../../../editorext/palette
 import type { NoteCommandStatus } from "../../../store/slices/NoteViewsSlice.ts";
 import { query } from "./host.ts";
 import { getSelectedRows, setRowHeading, shiftRows } from "./outline.ts";
-import { exec, getCaretElement, getRange, isCommandOn, keepCaret, PASSING_MARKS, readCommandValue } from "./pageDom.ts";
+import {
+  exec,
+  getCaretElement,
+  getRange,
+  goToLineEdge,
+  isCommandOn,
+  keepCaret,
+  PASSING_MARKS,
+  readCommandValue,
+} from "./pageDom.ts";
 import type { CommandParams, KeyedPicture } from "./protocol.ts";
 
 type Commands = Record<string, (params: CommandParams) => unknown>;
@@ -42,13 +51,12 @@ function getLineCheckbox(): Element | null | undefined {
 }
 
 function toggleCheckbox(): void {
-  const selection = getSelection();
   const box = getLineCheckbox();
   if (box) getRange()?.selectNode(box);
-  else selection?.modify("move", "backward", "paragraphboundary");
+  else goToLineEdge("backward");
   if (box) exec("delete");
   else exec("insertHTML", '<input type="checkbox">');
-  selection?.modify("move", "forward", "paragraphboundary");
+  goToLineEdge("forward");
 }
 
 /** The browser would leave the caret at the start of the line. */
@@ -137,15 +145,15 @@ function wrapSource(before: string, after = before): void {
 /** Rewrites the start of the caret's line of Markdown. */
 function editLineStart(old: RegExp, mark: string): void {
   const selection = getSelection();
-  selection?.modify("move", "backward", "paragraphboundary");
-  selection?.modify("extend", "forward", "paragraphboundary");
+  goToLineEdge("backward");
+  goToLineEdge("forward", "extend");
   const line = selection?.toString().replaceAll("\u00a0", " ") ?? "";
   selection?.collapseToStart();
   const { length } = old.exec(line)?.[0] ?? "";
   for (let left = length; left > 0; left--) selection?.modify("extend", "forward", "character");
   if (mark) exec("insertText", mark);
   else if (length > 0) exec("delete");
-  selection?.modify("move", "forward", "paragraphboundary");
+  goToLineEdge("forward");
 }
 
 const setLineMark = (mark: string) => editLineStart(/^(#{1,6}|[-*+]( \[[ x]\])?|\d+\.) /, mark);
