@@ -55,6 +55,11 @@ function readOwnDoc(json: string): DocData | undefined {
   }
 }
 
+/** With Ctrl+Shift+V the browser brings only the text, which isn't meant as Markdown. */
+function isPastingAsText({ lastEvent }: Editor): boolean {
+  return lastEvent instanceof KeyboardEvent && lastEvent.shiftKey && lastEvent.key.toLowerCase() === "v";
+}
+
 /** A single cell of a spreadsheet also comes as a table, but is a figure or a few words. */
 function readForeignHtml(editor: Editor, html: string): DocData | undefined {
   const doc = html2Doc(html, editor.options.officeConverter);
@@ -97,7 +102,8 @@ function insert(editor: Editor, data: PasteData): boolean | Promise<boolean> {
     return insertDocument(editor, { ...data, doc });
   };
   const insertRead = (given: DocData | undefined) => {
-    const doc = given ?? (editor.isMarkdownOnly() ? markdown2Doc(text, { isPasted: true }) : undefined);
+    const isMarkdown = editor.isMarkdownOnly() && !isPastingAsText(editor);
+    const doc = given ?? (isMarkdown ? markdown2Doc(text, { isPasted: true }) : undefined);
     if (!doc || !hasContent(doc)) return pasteText(editor, text).then(() => true);
     return askForDoc ? keepingSelection(editor, () => askForDoc(editor, doc), put) : put(doc);
   };

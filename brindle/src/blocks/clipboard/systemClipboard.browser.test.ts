@@ -1,5 +1,5 @@
 // Every test that writes to the browser's own clipboard. It is one for all test files, and only tests of one file take turns.
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import {
   assert,
   CLIPBOARD_DOC_TYPE,
@@ -33,10 +33,10 @@ test("the system's clipboard carries a selection from note to note, and its text
   await expect.poll(() => target.lines()).toEqual(["x**b**", "[x] 你好", "c‸y"]);
   expect(getDocFromHtml(received["text/html"] ?? "")).toEqual(JSON.parse(received[CLIPBOARD_DOC_TYPE] ?? ""));
 
-  const read = vi.spyOn(navigator.clipboard, "readText").mockResolvedValue("1\r\n2");
-  onTestFinished(() => read.mockRestore());
-  await target.press("Control+Shift+v");
-  await expect.poll(() => target.lines().slice(2)).toEqual(["c1", "2‸y"]);
+  await navigator.clipboard.writeText("**1**");
+  const markdown = await openEditor(["x‸y"], { markdownOnly: true });
+  await markdown.press("Control+Shift+v");
+  await expect.poll(() => markdown.block(0).textContent).toBe("x**1**y");
 });
 
 test("Ctrl+C and Ctrl+X at a caret leave the clipboard as it is", async () => {

@@ -14,7 +14,8 @@ import { selectBlock, selectBlocksWithDirect } from "../selection/selectBlocks.t
 import { getSelectedBlocks, isSelectionWritable } from "../selection/selectedBlocks.ts";
 import { hasBlocks } from "../selection/SelectionDetail.ts";
 import { getLastBackgroundColor, getLastTextColor } from "../text-commands/lastColors.ts";
-import { hasAltOnly, hasCtrlOrCmd, hasCtrlOrCmdOnly } from "./keyboardTypes.ts";
+import { isSafari } from "../../utils/browser.ts";
+import { hasAltOnly, hasCtrlOrCmd, hasCtrlOrCmdOnly, isMac } from "./keyboardTypes.ts";
 
 type Action = (editor: Editor) => unknown;
 
@@ -71,12 +72,17 @@ const GROUPS: ShortcutGroup[] = [
     ignoresCase: true,
     actions: {
       z: redo,
-      v: pasteClipboardAsText,
       "=": text("style-super"),
       "+": text("style-super"),
       u: (editor) => toggleList(editor, "ordered", "toOrderedList"),
       l: (editor) => toggleList(editor, "unordered", "toUnorderedList"),
     },
+  },
+  {
+    // Other browsers have this command themselves, and needn't ask for it whether the page may read the clipboard.
+    isHeld: (event) => (isMac() || isSafari()) && hasCtrlOrCmd(event) && event.shiftKey && !event.altKey,
+    ignoresCase: true,
+    actions: { v: pasteClipboardAsText },
   },
   {
     isHeld: (event) => event.altKey && event.shiftKey && !hasCtrlOrCmd(event),
