@@ -14,6 +14,7 @@ import {
 } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { findChromium } from "./findChromium.mjs";
+import { findFirefox } from "./findFirefox.mjs";
 import { distDir, rootDir } from "./folders.mjs";
 
 const SOURCE_FOLDERS = [
@@ -129,16 +130,24 @@ export function installPackages() {
     giveUp("The packages could not be installed. Check the network and try again.");
 }
 
+/** On Debian and its relatives; elsewhere nothing happens. */
+function installSystemPackage(/** @type {string} */ name) {
+  if (!existsSync("/usr/bin/apt-get")) return;
+  console.log(`Installing ${name}…`);
+  /** @param {string[]} args */
+  const aptGet = (...args) => (process.getuid?.() === 0 ? run("apt-get", args) : run("sudo", ["apt-get", ...args]));
+  if (aptGet("update", "-qq")) aptGet("install", "-y", "-qq", name);
+}
+
 export function installChromium() {
-  if (findChromium()) return;
-  if (existsSync("/usr/bin/apt-get")) {
-    console.log("Installing Chromium…");
-    /** @param {string[]} args */
-    const aptGet = (...args) => (process.getuid?.() === 0 ? run("apt-get", args) : run("sudo", ["apt-get", ...args]));
-    if (aptGet("update", "-qq")) aptGet("install", "-y", "-qq", "chromium");
-  }
+  if (!findChromium()) installSystemPackage("chromium");
   if (!findChromium())
     giveUp("Orvella needs Chromium. Install it, or set ORVELLA_CHROMIUM to the path of its program.");
+}
+
+export function installFirefox() {
+  if (!findFirefox()) installSystemPackage("firefox-esr");
+  if (!findFirefox()) console.warn("There is no Firefox. Install it to have the test in e2e/firefox.test.ts run, too.");
 }
 
 /** Differs whenever something was changed of which the build is made. */

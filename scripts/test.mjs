@@ -1,7 +1,7 @@
 // `npm test`: sets up what is missing, then runs every check.
 import { spawnSync } from "node:child_process";
 import { rootDir } from "./folders.mjs";
-import { buildIfStale, installChromium, installPackages } from "./prepare.mjs";
+import { buildIfStale, installChromium, installFirefox, installPackages } from "./prepare.mjs";
 
 /** @param {string} script */
 function npmRun(script) {
@@ -11,6 +11,7 @@ function npmRun(script) {
 
 installPackages();
 installChromium();
+installFirefox();
 console.log("Checking types, lint and format…");
 npmRun("check");
 buildIfStale();

@@ -8,8 +8,12 @@ export interface BrowserClient {
 }
 
 /** The browser deployment at a server's address, in a browser of its own. The caller disposes of it. */
-export async function openBrowserClient(url: string, options: BrowserContextOptions = {}): Promise<BrowserClient> {
-  const browser = await chromium.launch(launchOptionsForTests());
+export async function openBrowserClient(
+  url: string,
+  options: BrowserContextOptions = {},
+  launch = () => chromium.launch(launchOptionsForTests()),
+): Promise<BrowserClient> {
+  const browser = await launch();
   try {
     const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, locale: "en-US", ...options });
     // Several clients start at once, on a machine that may be busy.

@@ -60,12 +60,12 @@ export async function signIn(page: Page, credentials: Credentials, privateServer
   await waitForMainLayout(page);
 }
 
-/** Creates the account at the default server, through the form. */
+/** Creates the account at the default server, through the form. In Firefox, React hears only of text that is typed. */
 export async function signUp(page: Page, { userId, password }: Credentials): Promise<void> {
   await page.getByRole("tab", { name: "Sign Up" }).click();
-  await page.getByPlaceholder("Email/Phone Number").fill(userId);
-  await page.getByPlaceholder("Password", { exact: true }).fill(password);
-  await page.getByPlaceholder("Confirm password").fill(password);
+  await page.getByPlaceholder("Email/Phone Number").pressSequentially(userId);
+  await page.getByPlaceholder("Password", { exact: true }).pressSequentially(password);
+  await page.getByPlaceholder("Confirm password").pressSequentially(password);
   await page.keyboard.press("Enter");
   await waitForMainLayout(page);
 }
