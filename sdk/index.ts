@@ -68,7 +68,7 @@ export { stopDownloadKey } from "./settings/SettingsService.ts";
 export { MemberEntity, type MemberPermission } from "./share/MemberEntity.ts";
 export { ShareApi } from "./share/ShareApi.ts";
 export { ShareEntity } from "./share/ShareEntity.ts";
-export { startSyncWorker } from "./startSyncWorker.ts";
+export { keepStorage, startSyncWorker } from "./startSyncWorker.ts";
 export { TagApi } from "./tag/TagApi.ts";
 export { TagEntity } from "./tag/TagEntity.ts";
 export { TemplateApi } from "./template/TemplateApi.ts";

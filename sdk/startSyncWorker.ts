@@ -15,8 +15,6 @@ export function startSyncWorker(): void {
     return;
   }
   logFailure("register the sync worker", register(workers));
-  // Unsent notes live in the response cache, which a browser may otherwise empty when space is short.
-  logFailure("ask for persistent storage", navigator.storage.persist());
 
   const ping = () => logFailure("ping the sync worker", sendPing());
   workers.addEventListener("controllerchange", ping);
@@ -25,6 +23,14 @@ export function startSyncWorker(): void {
   });
   setInterval(ping, PING_INTERVAL_MS);
   ping();
+}
+
+/**
+ * Unsent notes live in the response cache, which a browser may otherwise empty when space is short. Some browsers ask the
+ * user, who has to know by then what for.
+ */
+export function keepStorage(): void {
+  if (findServiceWorkers()) logFailure("ask for persistent storage", navigator.storage.persist());
 }
 
 async function register(workers: ServiceWorkerContainer): Promise<void> {

@@ -3,6 +3,7 @@ import { clamp } from "es-toolkit";
 import { computed } from "mobx";
 import { observer } from "mobx-react-lite";
 import { Fragment, type ReactNode, useEffect, useMemo } from "react";
+import { keepStorage } from "../../../sdk/index.ts";
 import { addLogoutListener } from "../../store/eventBus.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { DndProvider } from "../../uikit/dnd/DndProvider.tsx";
@@ -67,6 +68,7 @@ export function MainLayout() {
   const store = useAppStore();
   const dndRules = useMemo(() => new TreeDndRules(store), [store]);
   useLayoutCommands();
+  useEffect(keepStorage, []);
   useEffect(() => addLogoutListener(() => pushRoute("/login")), []);
   const Frame = window.orvApp.isMobile ? NarrowScreenScroller : Fragment;
 
