@@ -31,7 +31,10 @@ export function copyInnerLinkToClipboard(notes: readonly DocEntity[]): void {
     type: "text",
     text: [{ insert: " ", attributes: { box: true, id: genId(), linkId, name, type: "wiki-link" } }],
   }));
-  setClipboard(createEnvelopePrefix({ blocks, meta: {}, comments: {} }), links.map(({ name }) => name).join("\n"));
+  setClipboard(
+    createEnvelopePrefix({ blocks, meta: {}, comments: {} }, "span"),
+    links.map(({ name }) => name).join("\n"),
+  );
 }
 
 /** Pasted into a note, these become their titles with a link, one per line; pasted elsewhere, their addresses. */
@@ -42,7 +45,10 @@ export function setLinkClipboard(links: readonly { title: string; url: string }[
     type: "text",
     text: [{ insert: title || url, attributes: { link: url } }],
   }));
-  setClipboard(createEnvelopePrefix({ blocks, meta: {}, comments: {} }), links.map(({ url }) => url).join("\n"));
+  setClipboard(
+    createEnvelopePrefix({ blocks, meta: {}, comments: {} }, "span"),
+    links.map(({ url }) => url).join("\n"),
+  );
 }
 
 /** The empty text when the clipboard holds no HTML. */

@@ -10,10 +10,13 @@ export const CLIPBOARD_DOC_TYPE = "text/orv-editor-doc";
 const START_MARK = "orv-editor-doc::";
 const END_MARK = "::orv-editor-doc";
 
-/** Stands at the very start of the HTML, with nothing between it and the selection's markup. */
-export function createEnvelopePrefix(doc: DocData): string {
+/**
+ * Stands at the very start of the HTML, with nothing between it and the selection's markup.
+ * @param element Firefox leaves out those that it doesn't know where a page writes without a copy event.
+ */
+export function createEnvelopePrefix(doc: DocData, element: "orv-editor-doc" | "span" = "orv-editor-doc"): string {
   const source = START_MARK + toBase64URL(JSON.stringify(doc)) + END_MARK;
-  return `<meta charset="utf-8"><orv-editor-doc data-source="${source}" />`;
+  return `<meta charset="utf-8"><${element} data-source="${source}" />`;
 }
 
 /** The document that the HTML carries; nothing when there is none, or none that is sound. */
