@@ -35,6 +35,7 @@ export { getMarkdownFromHtml, isLiteNote, markdownToHtml } from "./markdownPage.
 export { type Language, matchLanguage } from "./matchLanguage.ts";
 export { contentTypeOf, extensionOf, isUndrawnPicture, mediaTypeOf } from "./mediaTypes.ts";
 export { newGuid, toGuid } from "./newGuid.ts";
+export { getSealedWindow, openSealedPage } from "./openSealedPage.ts";
 export { type Disposer, Owner } from "./Owner.ts";
 export { rsaDecrypt, rsaEncrypt, rsaGenerate, type RsaKey } from "./rsa.ts";
 export { servedType } from "./servedType.ts";

@@ -1,4 +1,4 @@
-import { delay, Locker } from "../../../base/index.ts";
+import { delay, getSealedWindow, Locker, openSealedPage } from "../../../base/index.ts";
 import type { Editor } from "../editor/Editor.ts";
 import type { ScriptAddresses } from "../editor/EditorOptions.ts";
 import { t } from "../locale/i18n.ts";
@@ -94,17 +94,14 @@ async function openFrame(cdn: ScriptAddresses | undefined, isRepeated = false): 
   // On top of the page's own policy, which the frame inherits.
   const scriptSources = ["'wasm-unsafe-eval'", scriptUrl, ...allowed].join(" ");
   const policy = `default-src 'none'; script-src ${scriptSources}; style-src 'unsafe-inline'`;
-  opened.inert = true;
-  opened.sandbox.add("allow-scripts");
-  opened.srcdoc = `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><body><script crossorigin src="${scriptUrl}"></script>`;
+  openSealedPage(opened, policy, `<script crossorigin src='${scriptUrl}'></script>`);
   const ready = nextMessage<unknown>(
     window,
     LOAD_TIMEOUT_MS,
-    ({ source, data }) => source === opened.contentWindow && data === READY_MESSAGE,
+    ({ source, data }) => source === getSealedWindow(opened) && data === READY_MESSAGE,
   );
   let hasLoaded = false;
   const loaded = new Promise((resolve) => opened.addEventListener("load", resolve)).then(() => (hasLoaded = true));
-  document.body.append(opened);
   // By then a script that has not run has failed.
   if (await Promise.race([ready, loaded.then(() => delay(READY_DELAY_MS))])) return opened;
   opened.remove();
@@ -121,7 +118,7 @@ async function draw(drawer: Drawer, errorPrefix: string, request: DrawingRequest
   if (!frame?.isConnected) frame = await openFrame(cdn);
   const { port1, port2 } = new MessageChannel();
   port1.start();
-  frame.contentWindow?.postMessage({ scripts, request } satisfies FrameRequest, "*", [port2]);
+  getSealedWindow(frame)?.postMessage({ scripts, request } satisfies FrameRequest, "*", [port2]);
   let answer = await nextMessage<DrawingAnswer | typeof BEGIN_MESSAGE>(port1, LOAD_TIMEOUT_MS);
   const hasBegun = !!answer;
   const drawTimeoutMs = isExport || request.kind === "plantuml" ? PATIENT_TIMEOUT_MS : DRAW_TIMEOUT_MS;

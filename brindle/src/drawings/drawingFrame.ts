@@ -109,4 +109,4 @@ addEventListener("message", async ({ data: { scripts, request }, ports: [port] }
   port?.postMessage(BEGIN_MESSAGE);
   port?.postMessage(await answer(request));
 });
-parent.postMessage(READY_MESSAGE, "*");
+parent.parent.postMessage(READY_MESSAGE, "*");

@@ -1,4 +1,4 @@
-import { delay, Locker } from "../../../../base/index.ts";
+import { delay, getSealedWindow, Locker, openSealedPage } from "../../../../base/index.ts";
 import type { OfficeAnswer, OfficeKind, OfficeRequest } from "./officeRequests.ts";
 
 /** Built from officeFrame.ts, and served beside the packages that pages load on first use. */
@@ -35,10 +35,8 @@ function openFrame(): HTMLIFrameElement {
   const scriptUrl = new URL(OFFICE_FRAME_URL, location.href).href;
   // On top of the page's own policy, which the frame inherits. No picture loads before it is known to be harmless.
   const policy = `default-src 'none'; style-src 'unsafe-inline'; script-src ${scriptUrl}`;
-  frame.inert = true;
-  frame.sandbox.add("allow-scripts");
   frame.style.cssText = "position: fixed; left: -3000px; width: 1000px; height: 1000px; visibility: hidden";
-  frame.srcdoc = `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><body><script src="${scriptUrl}"></script>`;
+  openSealedPage(frame, policy, `<script src='${scriptUrl}'></script>`);
   return frame;
 }
 
@@ -50,7 +48,7 @@ function nextMessage(frame: HTMLIFrameElement, timeoutMs: number): Promise<unkno
       removeEventListener("message", listener);
       resolve(data);
     };
-    const listener = ({ source, data }: MessageEvent) => source === frame.contentWindow && end(data);
+    const listener = ({ source, data }: MessageEvent) => source === getSealedWindow(frame) && end(data);
     const timer = setTimeout(end, timeoutMs);
     addEventListener("message", listener);
   });
@@ -61,12 +59,11 @@ async function askFrame(request: OfficeRequest): Promise<string> {
   try {
     const ready = nextMessage(frame, LOAD_TIMEOUT_MS);
     const loaded = new Promise((resolve) => frame.addEventListener("load", resolve));
-    document.body.append(frame);
     // By then a script that has not run has failed.
     if (!(await Promise.race([ready, loaded.then(() => delay(READY_DELAY_MS))])))
       throw new Error(`The script ${OFFICE_FRAME_URL} didn't load correctly.`);
     const answering = nextMessage(frame, DRAW_TIMEOUT_MS);
-    frame.contentWindow?.postMessage(request, "*");
+    getSealedWindow(frame)?.postMessage(request, "*");
     const answer = (await answering) as OfficeAnswer | undefined;
     if (!answer) throw new UnreadableFileError("it takes too long");
     if ("failure" in answer) throw new UnreadableFileError(answer.failure);

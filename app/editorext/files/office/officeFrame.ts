@@ -124,11 +124,11 @@ async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
 
 addEventListener("message", ({ source, data }: MessageEvent<OfficeRequest>) => {
   // One of the packages sends messages to itself.
-  if (source !== parent) return;
-  const send = (answer: OfficeAnswer) => parent.postMessage(answer, "*");
+  if (source !== parent.parent) return;
+  const send = (answer: OfficeAnswer) => parent.parent.postMessage(answer, "*");
   void draw(data).then(
     (markup) => send({ markup }),
     (error: unknown) => send({ failure: String(error) }),
   );
 });
-parent.postMessage(OFFICE_READY_MESSAGE, "*");
+parent.parent.postMessage(OFFICE_READY_MESSAGE, "*");
