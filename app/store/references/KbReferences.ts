@@ -18,7 +18,9 @@ import {
 
 const DB_VERSION = 3;
 
-const whenIdle = () => new Promise((resolve) => requestIdleCallback(resolve));
+/** Safari doesn't tell, so there it is soon. */
+export const whenIdle = () =>
+  new Promise((resolve) => ("requestIdleCallback" in window ? requestIdleCallback(resolve) : setTimeout(resolve)));
 const listAllNotes = (docApi: DocApi) => docApi.getCategoryDocs("", 0, Number.MAX_SAFE_INTEGER);
 
 /** On it a window hands the others the entries that it has stored. */

@@ -3,7 +3,7 @@ import { isMessageOfType } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { OfflineDocs } from "../notes/OfflineDocs.ts";
-import { getKbReferences } from "./KbReferences.ts";
+import { getKbReferences, whenIdle } from "./KbReferences.ts";
 
 const NORMAL_SYNC = "orv-ds-normal-sync-doc";
 const DELETE = "orv-ds-delete-doc";
@@ -33,7 +33,7 @@ export function followReferences(store: AppStore): void {
       const docs = new OfflineDocs(store.user);
       const index = () => getKbReferences(kb.kb.kbGuid).reIndexAllDocs(docs, kb);
       // The first screen does not need it.
-      requestIdleCallback(() => logFailure(index(), "reIndexAllDocs"));
+      logFailure(whenIdle().then(index), "reIndexAllDocs");
     },
   );
   // Missing on pages that are not served securely.
