@@ -21,8 +21,10 @@ export function ShareQrCodePage({ url, onGoBack }: { url: string; onGoBack: () =
   const canvas = useRef<HTMLCanvasElement>(null);
 
   const copy = async () => {
-    const picture = await new Promise<Blob | null>((resolve) => canvas.current?.toBlob(resolve, "image/png"));
-    if (!picture) throw new Error("The QR code could not be drawn");
+    const picture = new Promise<Blob>((resolve, reject) =>
+      canvas.current?.toBlob((blob) => (blob ? resolve(blob) : reject(new Error("The QR code could not be drawn")))),
+    );
+    // Safari takes the promise of a picture, but nothing once the click is over.
     await navigator.clipboard.write([new ClipboardItem({ "image/png": picture })]);
     void toast.success(text("setting.copySuccess"));
   };

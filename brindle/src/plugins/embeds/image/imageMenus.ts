@@ -26,12 +26,16 @@ export function getBlockMenuItem(editor: Editor): BlockMenuItem {
 }
 
 /** PNG is the one kind of picture that every clipboard takes. */
+async function readAsPng(editor: Editor, image: HTMLImageElement): Promise<Blob> {
+  const file = await downloadObjectToFile(editor, image.src);
+  if (!file) throw new Error("it can't be downloaded");
+  return file.type === "image/png" ? file : convertImageFileToPng(file);
+}
+
 async function copyImage(editor: Editor, image: HTMLImageElement): Promise<void> {
   try {
-    const file = await downloadObjectToFile(editor, image.src);
-    if (!file) return;
-    const png = file.type === "image/png" ? file : await convertImageFileToPng(file);
-    await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
+    // Safari takes the promise of a picture, but nothing once the click is over.
+    await navigator.clipboard.write([new ClipboardItem({ "image/png": readAsPng(editor, image) })]);
   } catch (error) {
     console.warn("failed to copy a picture", error);
   }
