@@ -36,7 +36,7 @@ export function handleMouseDown(editor: Editor, event: MouseEvent): void {
   editor.isPassedByTab = editor.isBackFromComment = false;
   if (event.button === RIGHT_BUTTON) {
     // Safari selects the word under a right click; the release takes that back.
-    if (isSafari()) editor.rangeFromMouseDown = getRange()?.cloneRange() ?? null;
+    if (isSafari()) editor.rangeFromMouseDown = getRange()?.cloneRange() ?? new Range();
     return;
   }
   editor.mouseWheeled = false;
@@ -160,8 +160,8 @@ export function handleWheel(editor: Editor, event: WheelEvent): void {
 
 export function handleContextMenu(editor: Editor, event: MouseEvent): void {
   if (!editor.isInEditor(event.target)) return;
-  // There the menu opens on the release.
-  if (isSafari()) cancelEvent(event);
+  // There the menu opens on the release of the right button. Ctrl+click and the menu key have none.
+  if (editor.rangeFromMouseDown) cancelEvent(event);
   else openContextMenu(editor, event);
 }
 
