@@ -6,7 +6,13 @@ const Dots = styled("span")(({ theme }) => ({
   display: "inline-flex",
   flex: "none",
   flexDirection: "row-reverse",
-  "& span": { width: 10, height: 10, border: `1px solid ${theme.backgroundColor.middlePane}`, borderRadius: "50%" },
+  "& span": {
+    width: 10,
+    height: 10,
+    border: `1px solid ${theme.backgroundColor.middlePane}`,
+    borderRadius: "50%",
+    forcedColorAdjust: "none",
+  },
   "& span + span": { marginRight: -6 },
 }));
 

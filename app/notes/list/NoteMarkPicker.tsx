@@ -10,6 +10,7 @@ const Row = styled("div")({ display: "flex", gap: 10, padding: "6px 24px" });
 const Swatch = styled(MenuItem)({
   "&&": { justifyContent: "center", width: 20, height: 20, minHeight: 0, margin: 0, padding: 0, borderRadius: "50%" },
   color: "white",
+  forcedColorAdjust: "none",
   transition: "scale 0.1s",
   "& .action, &:hover .state": { display: "none" },
   "&:hover .action": { display: "block" },
