@@ -15,6 +15,11 @@ const Column = styled("div")(({ theme }) => ({
   flexDirection: "column",
   justifyContent: "space-between",
   width: theme.editor.rightSidebarWidth,
+  // In a low window it scrolls. That would cut off a long word count, which the padding has room for.
+  marginRight: -8,
+  paddingInline: 8,
+  overflow: "hidden auto",
+  scrollbarWidth: "none",
   pointerEvents: "none",
   "& > *": { display: "grid", justifyItems: "center", gap: 4, marginTop: 16, pointerEvents: "auto" },
 }));
