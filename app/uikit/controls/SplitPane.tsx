@@ -34,6 +34,8 @@ const Resizer = styled("div")({
   flex: "0 0 6px",
   cursor: "col-resize",
   touchAction: "none",
+  // A finger lands on what answers to a press, and else on the row beside it.
+  "&:active": { cursor: "col-resize" },
   "&.horizontal": { cursor: "row-resize" },
   "&.disabled": { flexBasis: 0, pointerEvents: "none" },
 });

@@ -82,8 +82,8 @@ export function PopoverInfo({
       if (!(target instanceof Node) || anchor.contains(target) || card.current?.contains(target)) return;
       if (timer.current === undefined) schedule(null, CLOSE_DELAY_MS);
     };
-    document.addEventListener("mouseover", closeIfAway);
-    return () => document.removeEventListener("mouseover", closeIfAway);
+    document.addEventListener("mousemove", closeIfAway);
+    return () => document.removeEventListener("mousemove", closeIfAway);
   }, [anchor, schedule]);
 
   /** The details are drawn at the page's end, but Tab finds their buttons behind the trigger. */
@@ -111,7 +111,8 @@ export function PopoverInfo({
       role="presentation"
       className={classNames(classes.className, anchor && classes.openedClassName)}
       onMouseEnter={enter}
-      onMouseLeave={leave}
+      // After a tap the browser takes the pointer back to where the mouse rests, and reports that it left.
+      onPointerLeave={({ pointerType }) => pointerType === "mouse" && leave()}
       onFocus={(event) => event.target.matches(":focus-visible") && enter(event)}
       onBlur={leaveWithFocus}
       onKeyDown={handleKey}
