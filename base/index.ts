@@ -42,3 +42,4 @@ export { servedType } from "./servedType.ts";
 export { isDrawable, LOST_ID, withoutReferences } from "./svg/drawable.ts";
 export { isDrawableBlob, isDrawableFile, toDrawableAddress } from "./svg/drawablePictures.ts";
 export { toErrorMessage } from "./toErrorMessage.ts";
+export { UNSPACED_SCRIPTS } from "./unspacedScripts.ts";

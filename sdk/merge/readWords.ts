@@ -1,7 +1,8 @@
 import { once, sumBy } from "es-toolkit";
+import { UNSPACED_SCRIPTS } from "../../base/index.ts";
 import { isLineMark, LINE_MARK } from "./lineMark.ts";
 
-export const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]`;
+export const UNSPACED = `[${UNSPACED_SCRIPTS}]`;
 /** Repeated parts have an end, since the search keeps a way back for each: millions would take more than there is room for. */
 const LETTERS = String.raw`(?:(?!${UNSPACED})[\p{L}\p{M}\p{N}_]){1,1000}`;
 

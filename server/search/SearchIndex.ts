@@ -4,6 +4,7 @@ import { toLine } from "../http/fields.ts";
 import type { Database } from "../store/Database.ts";
 import { APOSTROPHE, type Highlight, highlight } from "./highlight.ts";
 import { beginning, IS_UNSPACED, MAX_INDEXED_CHARACTERS, UNSPACED_RUN } from "./unspaced.ts";
+import { composeLetters, toUsualForm } from "./usualForm.ts";
 import type { WordIndex } from "./WordIndex.ts";
 
 const MAX_HITS = 50;
@@ -43,7 +44,7 @@ export class SearchIndex {
 
   /** The notes that hold every term of the query, best first. */
   async search(kbGuid: string, query: string): Promise<Hit[]> {
-    const separated = query.slice(0, MAX_QUERY_LENGTH).replaceAll(UNSPACED_RUN, " $& ");
+    const separated = composeLetters(query.slice(0, MAX_QUERY_LENGTH)).replaceAll(UNSPACED_RUN, " $& ");
     const typed = separated.match(/[^\s\p{C}]+/gu) ?? [];
     const words = typed.map((word) => word.replaceAll(AROUND_WORD, "")).filter((word) => word && !DASH.test(word));
     const all = [...new Set(words.length > 0 ? words : typed)].slice(0, MAX_TERMS);
@@ -57,13 +58,15 @@ export class SearchIndex {
     return (byWords.length > 0 ? byWords : await this.scan(kbGuid, terms)).flatMap(({ noteId }) => {
       // None when the note has been deleted since it was found.
       const row = this.db.get<{ title: string; text: string }>("SELECT * FROM noteTexts WHERE noteId = ?", noteId);
-      return row ? { noteId, highlight: highlight(toLine(row.title), row.text, all) } : [];
+      return row
+        ? { noteId, highlight: highlight(composeLetters(toLine(row.title)), composeLetters(row.text), all) }
+        : [];
     });
   }
 
   private async findWords(kbGuid: string, terms: string[]): Promise<{ noteId: number }[]> {
     const phrases = terms.map(
-      (term) => `"${term.replaceAll(JOINING_SIGNS, " ").replaceAll(UNSPACED_RUN, beginning)}"*`,
+      (term) => `"${toUsualForm(term).replaceAll(JOINING_SIGNS, " ").replaceAll(UNSPACED_RUN, beginning)}"*`,
     );
     const long = terms.filter((term) => IS_UNSPACED.test(term) && term.length > MAX_INDEXED_CHARACTERS);
     const holdsTerm = `AND EXISTS (SELECT 1 FROM noteTexts WHERE noteId = notes.id AND instr(title || char(10) || text, ?))`;

@@ -8,8 +8,11 @@ import { spaced } from "./unspaced.ts";
 
 const TABLES = `
 CREATE VIRTUAL TABLE noteWords USING fts5 (
-  kb, title, text, content = '', contentless_delete = 1, tokenize = 'unicode61 remove_diacritics 2');
+  kb, title, text, content = '', contentless_delete = 1,
+  tokenize = "unicode61 remove_diacritics 2 categories 'L* M* N* Co'");
 CREATE TABLE state (mark TEXT NOT NULL, hasLostNotes INTEGER NOT NULL DEFAULT 0);`;
+/** Of the index's file. It changes with the form that words have in there: no server, older or newer, takes another's. */
+const FILE_ENDING = ".db2";
 /** From this number on, SQLite keeps in the index's table "data" which notes are deleted whose words are still there. */
 const FIRST_DELETION = 2 ** 53;
 /** Of a knowledge base, a title and a text. */
@@ -249,7 +252,7 @@ export class WordIndex {
   }
 
   private open(): Database {
-    const [name, ...others] = this.listFiles().filter((file) => file.endsWith(".db"));
+    const [name, ...others] = this.listFiles().filter((file) => file.endsWith(FILE_ENDING));
     const file = name && others.length === 0 ? this.openOurs(join(this.folder, name)) : undefined;
     return file ?? this.makeAnew();
   }
@@ -273,7 +276,7 @@ export class WordIndex {
     const { bavail, bsize } = statfsSync(this.folder);
     const bytes = this.db.number("SELECT total(octet_length(text)) AS n FROM noteTexts");
     if (bavail * bsize < bytes * ROOM_PER_BYTE) throw Object.assign(new Error(), { code: "ENOSPC" });
-    const file = new Database(join(this.folder, `${randomUUID()}.db`));
+    const file = new Database(join(this.folder, randomUUID() + FILE_ENDING));
     file.migrate("words", [TABLES]);
     const mark = randomUUID();
     this.db.transaction(() => {

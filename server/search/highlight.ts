@@ -1,8 +1,11 @@
+import { POINT, withoutAccents } from "./usualForm.ts";
+
 const LEAD_LENGTH = 20;
 const SNIPPET_LENGTH = 140;
 
 /** Typed as it is on the keyboard, or set by a program. */
 export const APOSTROPHE = /['’]/g;
+const POINTED_LETTER = new RegExp(String.raw`([\p{sc=Arabic}\p{sc=Hebrew}])${POINT}*`, "gu");
 
 /** Texts in which every hit stands between "<em>" and "</em>". Everything else is plain text, not markup. */
 export interface Highlight {
@@ -13,7 +16,11 @@ export interface Highlight {
 /** Gives only those of the two that hold a hit, and of the text only the passage around the first one. */
 export function highlight(title: string, text: string, terms: string[]): Highlight {
   const longestFirst = terms.map(withoutAccents).toSorted((a, b) => b.length - a.length);
-  const literal = (term: string) => term.replaceAll(/[\\^$.*+?()[\]{}|]/g, "\\$&").replaceAll(APOSTROPHE, "['’]");
+  const literal = (term: string) =>
+    term
+      .replaceAll(/[\\^$.*+?()[\]{}|]/g, "\\$&")
+      .replaceAll(APOSTROPHE, "['’]")
+      .replaceAll(POINTED_LETTER, `$1${POINT}*`);
   const hits = new RegExp(longestFirst.map(literal).join("|"), "giu");
   const result: Highlight = {};
   if (withoutAccents(title).search(hits) >= 0) result.title = mark(title, hits);
@@ -36,9 +43,4 @@ function mark(original: string, hits: RegExp): string {
     position = index + hit.length;
   }
   return marked + text.slice(position);
-}
-
-/** Keeps every character at its index. */
-function withoutAccents(text: string): string {
-  return text.replaceAll(/[\u00c0-\u024f\u1e00-\u1eff]/g, (letter) => letter.normalize("NFD").charAt(0));
 }

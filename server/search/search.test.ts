@@ -19,6 +19,7 @@ const PAGES = {
   长城: "<p>春眠不觉晓处处闻啼鸟夜来风雨声花落知多少</p>",
   Chores: "<p>Anna’s turn, don't wait</p>",
   "Öl-Wechsel": "<p>Кое-что à l’École, И/Или, Ä&amp;Ö</p>",
+  Scripts: `<p>ไปโรงเรียน यह दान है كَتَبَ Ёлка Άνθρωπος ISPARTA ${"회의록".normalize("NFD")} 1️⃣First</p>`,
   Markup: "<p>Write &lt;em&gt;stress&lt;/em&gt;</p><script>hidden()</script>",
 };
 for (const [title, html] of Object.entries(PAGES)) await TestNote.create(ann, { title, html });
@@ -62,6 +63,13 @@ test.each([
   ["и/или ä&ö", ["Öl-Wechsel"]],
   ['ä"ö', ["Öl-Wechsel"]],
   ["e\u0301cole", ["Öl-Wechsel"]],
+  ["เรียน", ["Scripts"]],
+  ["दान", ["Scripts"]],
+  ["दिन", []],
+  ["كتب", ["Scripts"]],
+  ["елка ανθρωπος ısparta", ["Scripts"]],
+  ["회의", ["Scripts"]],
+  ["first", ["Scripts"]],
   ['" OR *', []],
   ["hidden", []],
   ["bold plans", ["Trip.md"]],
@@ -78,6 +86,7 @@ test.each([
   ["处 觉晓处", { text: "春眠不<em>觉晓处</em><em>处</em>闻啼鸟夜来风雨声花落知多少" }],
   ["cafe", { text: "Plant apples at the <em>café</em>, 100% sure" }],
   ["anna's", { text: "<em>Anna’s</em> turn, don't wait" }],
+  ["كتب елка", { text: "…यह दान है <em>كَتَبَ</em> <em>Ёлка</em> Άνθρωπος ISPARTA 회의록 1️⃣First" }],
   ["plans", { text: "Trip Some bold <em>plans</em> not - a list & more" }],
   ["stress", { text: "Write <\u2060em><em>stress</em><\u2060/em>" }],
 ])('the hits of "%s" are marked, and nothing else', async (query, highlight) => {

@@ -1,0 +1,27 @@
+import { withoutExtraMarks } from "../../base/index.ts";
+
+/** A vowel or another mark of Arabic or Hebrew, which people mostly leave out. */
+export const POINT = String.raw`(?:(?=\p{M})[\p{scx=Arabic}\p{scx=Hebrew}])`;
+const POINTS = new RegExp(POINT, "gu");
+/** An emoji's, which would become a part of the next word. */
+const MARKS_OF_NO_LETTER = /(?<![\p{L}\p{M}])\p{M}+/gu;
+
+/**
+ * Makes one character of a letter and its accents, or of the parts of a Korean syllable, as most programs write them. The
+ * time to order marks grows with the square of their number.
+ */
+export function composeLetters(text: string): string {
+  return withoutExtraMarks(text).normalize();
+}
+
+/** One form for what people write in several: with a letter and its accent in one character or two, and with or without it. */
+export function toUsualForm(text: string): string {
+  return withoutAccents(composeLetters(text)).replaceAll(POINTS, "").replaceAll(MARKS_OF_NO_LETTER, " ");
+}
+
+/** Latin and Greek letters and "ё". Keeps every character at its index. */
+export function withoutAccents(text: string): string {
+  return text
+    .replaceAll(/[\u00c0-\u024f\u0370-\u03ffЁё\u1e00-\u1fff]/g, (letter) => letter.normalize("NFD").charAt(0))
+    .replaceAll("ı", "i");
+}
