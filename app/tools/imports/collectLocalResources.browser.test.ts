@@ -25,3 +25,12 @@ test("an imported document's files are read by their paths on this computer only
   await collectLocalResources("/docs/", [...foreign, ...Object.keys(own)]);
   expect(readFile.mock.calls.map(([path]) => path)).toEqual(Object.values(own));
 });
+
+test.each(["NFC", "NFD"])("a file is found whose name is in the form %s", async (form) => {
+  const name = "/docs/Übersicht.png".normalize(form);
+  const readFile = (path: string) => (path === name ? Promise.resolve(new Uint8Array()) : Promise.reject(new Error()));
+  vi.stubGlobal("orvApp", { utils: { shell: { readFile } } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const references = ["Übersicht.png", "Übersicht.png".normalize("NFD"), "other.png"];
+  expect([...(await collectLocalResources("/docs/", references)).keys()]).toEqual(references.slice(0, 2));
+});

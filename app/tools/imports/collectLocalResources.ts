@@ -34,6 +34,17 @@ function liesOpenlyIn(folder: string, path: string): boolean {
   return whole.startsWith(`${start}/`) && !whole.includes("/.", start.length);
 }
 
+/** Some computers keep a letter and its accent apart in the names of files, where a link has one character, or the reverse. */
+function readInEitherForm(folder: string, path: string): Promise<Uint8Array<ArrayBuffer>> {
+  const { shell } = window.orvApp.utils;
+  const start = path.startsWith(folder) ? folder : "";
+  const rest = path.slice(start.length);
+  return shell
+    .readFile(path)
+    .catch(() => shell.readFile(start + rest.normalize("NFD")))
+    .catch(() => shell.readFile(start + rest.normalize()));
+}
+
 /**
  * Reads the local files among the references, by their reference. Of what is hidden, or outside the document's folder,
  * only pictures are taken: a document from elsewhere must not carry somebody's keys or settings into a shared note.
@@ -46,7 +57,7 @@ export async function collectLocalResources(folder: string, references: string[]
     const path = toPath(folder, reference);
     if (!path) continue;
     try {
-      const buffer = await window.orvApp.utils.shell.readFile(path);
+      const buffer = await readInEitherForm(folder, path);
       const pictureType = sniffPictureType(buffer);
       if (!pictureType && !liesOpenlyIn(folder, path)) throw new Error("no picture");
       const ext = /^\w+$/.exec(extractFileExtWithoutDot(path))?.[0] ?? pictureType;
