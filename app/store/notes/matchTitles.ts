@@ -2,7 +2,7 @@ import { escapeRegExp, memoize, range } from "es-toolkit";
 import { matchSorter, type RankedItem } from "match-sorter";
 
 /** With and without accents, and those that are as wide as a Chinese sign. */
-const LETTERS = [...range(0x21, 0x250), ...range(0x1e00, 0x1f00), ...range(0xff01, 0xff5f)].map((code) =>
+const LETTERS = [...range(0x20, 0x250), ...range(0x1e00, 0x1f00), ...range(0xff01, 0xff5f)].map((code) =>
   String.fromCharCode(code),
 );
 

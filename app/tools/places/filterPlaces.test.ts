@@ -12,4 +12,5 @@ const places: Place[] = [{ name: "Home", children: [{ name: "Woodwork" }] }, wor
 test("matches stand at the top with all below them, and none twice", () => {
   expect(filterPlaces(places, " wORK ")).toEqual([{ name: "Woodwork" }, work]);
   expect(filterPlaces(places, " ")).toEqual(places);
+  expect(filterPlaces([...places, { name: "İş (2)" }], "iş (")).toEqual([{ name: "İş (2)" }]);
 });

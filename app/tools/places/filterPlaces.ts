@@ -1,10 +1,12 @@
+import { toPattern } from "../../store/notes/matchTitles.ts";
+
 /** The places whose name holds the text, each with all below it, in tree order. */
 export function filterPlaces<Place extends { name: string; children?: Place[] }>(
   places: readonly Place[],
   search: string,
 ): readonly Place[] {
-  const wanted = search.trim().toLowerCase();
-  return places.flatMap((place) =>
-    place.name.toLowerCase().includes(wanted) ? [place] : filterPlaces(place.children ?? [], wanted),
-  );
+  const wanted = toPattern([search.trim()]);
+  const filter = (all: readonly Place[]): readonly Place[] =>
+    all.flatMap((place) => (wanted.test(place.name) ? [place] : filter(place.children ?? [])));
+  return filter(places);
 }
