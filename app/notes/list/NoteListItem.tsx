@@ -114,7 +114,7 @@ function RowBox(props: NoteListItemProps) {
       )}
       <div className="orvella-note-item-title">
         <NoteMarkDots colors={marksOf(note)} />
-        <span className={classNames("orvella-note-item-title-text", !title && "untitled")}>
+        <span dir="auto" className={classNames("orvella-note-item-title-text", !title && "untitled")}>
           {marked ? (
             <HighlightText text={extractNoteTitle({ type: note.type, title: marked })} />
           ) : (
@@ -132,7 +132,9 @@ function RowBox(props: NoteListItemProps) {
         </div>
       )}
       {(snippet || abstract) && (
-        <div className="orvella-note-item-abstract">{snippet ? <HighlightText text={snippet} /> : abstract}</div>
+        <div dir="auto" className="orvella-note-item-abstract">
+          {snippet ? <HighlightText text={snippet} /> : abstract}
+        </div>
       )}
       {showsContent && coverUrl && <Cover url={coverUrl} />}
     </div>
