@@ -38,7 +38,8 @@ export function replaceCurrentHighlightText(editor: Editor, search: string, repl
   const text = readBlockText(block);
   const { start, end } = locateHighlight(mark, block);
   const marked = text.toPlainTextWithFillChar().slice(start, end);
-  if (marked.length !== search.length || findMatches(marked, search).length === 0) return false;
+  const [match] = findMatches(marked, search);
+  if (match?.start !== 0 || match.end !== marked.length) return false;
 
   const firstOfBlock = getCurrentHighlighIndex(editor) - getBlockMarks(block, FOUND_CLASS).indexOf(mark);
   const earlier = getBlockMarks(block, REPLACED_CLASS);
@@ -49,7 +50,7 @@ export function replaceCurrentHighlightText(editor: Editor, search: string, repl
     highlightText(block, search);
     // The text may have wrapped anew. Those behind this one have moved with it.
     for (const span of earlier.map(getMarkSpan)) {
-      const shift = span.start >= end ? replacement.length - search.length : 0;
+      const shift = span.start >= end ? replacement.length - marked.length : 0;
       if (span.end <= start || span.start >= end) markReplaced(block, span.start + shift, span.end - span.start);
     }
     markReplaced(block, start, replacement.length);
@@ -75,8 +76,11 @@ export function replaceAll(editor: Editor, search: string, replacement: string):
     writeBlockText(block, replaced);
     count += matches.length;
     removeBlockMarks(block, REPLACED_CLASS);
-    const growth = replacement.length - search.length;
-    matches.forEach(({ start }, index) => markReplaced(block, start + index * growth, replacement.length));
+    let growth = 0;
+    for (const { start, end } of matches) {
+      markReplaced(block, start + growth, replacement.length);
+      growth += replacement.length - (end - start);
+    }
   };
   const blocks = editor.getAllBlocks({ deep: true }).filter(isTextTypeBlock);
   inOnePass(() => editor.inUndoGroup(() => rewritingManyTexts(() => blocks.forEach(replaceIn))));

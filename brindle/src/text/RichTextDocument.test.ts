@@ -167,6 +167,12 @@ describe("find and replace", () => {
     expect(text(content).findAll(search)).toEqual(starts.map((start) => ({ start, end: start + search.length })));
   });
 
+  test("an accent may be a character of its own", () => {
+    const [one, two] = ["Müll, 회의", "Müll, 회의".normalize("NFD")];
+    expect(text(two).replaceAll("müll", "x").replaceAll("회의", "y").toPlainText()).toBe("x, y");
+    expect(text(one).replaceAll(two, "x").toPlainText()).toBe("x");
+  });
+
   test("a replacement looks like the first unit it replaces, and a box is no space", () => {
     const counter = { count: 0 };
     const doc = text(run("İa", BOLD), " b a", box(), "b A B");

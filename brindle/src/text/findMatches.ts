@@ -1,19 +1,23 @@
+import { escapeRegExp, uniq } from "es-toolkit";
+
 /** A stretch of text in 16-bit units; the end is exclusive. */
 export interface TextSpan {
   start: number;
   end: number;
 }
 
-/** Where `search` occurs in `text`, ignoring case, from left to right and without overlap. */
+/**
+ * Where `search` occurs in `text`, ignoring case, from left to right and without overlap. A letter and its accent may be
+ * one character in one of them, and two in the other: then a match isn't as long as `search`.
+ */
 export function findMatches(text: string, search: string): TextSpan[] {
   if (!search) return [];
-  const haystack = foldCase(text);
-  const needle = foldCase(search);
-  const matches: TextSpan[] = [];
-  for (let start = haystack.indexOf(needle); start >= 0; start = haystack.indexOf(needle, start + needle.length)) {
-    matches.push({ start, end: start + needle.length });
-  }
-  return matches;
+  const forms = uniq([search, search.normalize("NFC"), search.normalize("NFD")].map(foldCase));
+  const needle = new RegExp(forms.map(escapeRegExp).join("|"), "g");
+  return Array.from(foldCase(text).matchAll(needle), ({ 0: match, index }) => ({
+    start: index,
+    end: index + match.length,
+  }));
 }
 
 /**
