@@ -30,9 +30,12 @@ export function insertTransfer(data: DataTransfer): void {
   // Office programs add a picture of the text that they copy.
   if (files.length > 0 && !(html && text)) return post("NoteUploadImages", files);
   if (readerType === "outline") return pasteRows(data);
+  const insertText = () => exec("insertText", text.replace(/\r\n?/g, "\n"));
   // Markdown is text.
-  if (!html || (readerType === "markdown" && text)) return exec("insertText", text.replace(/\r\n?/g, "\n"));
+  if (!html || (readerType === "markdown" && text)) return insertText();
   const fragment = sanitize(html);
+  // A copied link to a note is markup without words.
+  if (text.trim() && !fragment.textContent.trim() && !fragment.querySelector(":not(span)")) return insertText();
   const pictures = adoptPictures(fragment);
   exec("insertHTML", toHtml(fragment));
   if (pictures.length > 0) post("NoteUploadImagesBySrc", pictures);
