@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { HtmlTools } from "../../../../sdk/index.ts";
+import { exec, getCaretElement } from "./pageDom.ts";
 import { readCommandStatus, runCommand } from "./styleCommands.ts";
 
 test.each(["orderedList", "unorderedList"])(
@@ -48,4 +49,24 @@ test("a colour shows as on, and is taken off alone", () => {
   expect(readColors()).toEqual([undefined, strong.colorName]);
   runCommand("backgroundColor", strong);
   expect(readColors()).toEqual([undefined, undefined]);
+});
+
+test("what is typed after a colour is taken off looks as what came before it", () => {
+  document.body.innerHTML = "<div contenteditable><p>one</p></div>";
+  const line = document.querySelector("p") ?? expect.unreachable("no line");
+  getSelection()?.collapse(line, 1);
+  const text = { colorName: "style-color-0", color: "#FF403C" };
+  const pale = { colorName: "style-bg-color-0", color: "#FFDBDC" };
+  const looks = ["a", "b"].map((word, index) => {
+    runCommand(index ? "clearColor" : "textColor", text);
+    runCommand("backgroundColor", pale);
+    exec("insertText", word);
+    const { color, backgroundColor } = getComputedStyle(getCaretElement() ?? line);
+    return [color, backgroundColor];
+  });
+  const { color, backgroundColor } = getComputedStyle(line);
+  expect(looks).toEqual([
+    ["rgb(255, 64, 60)", "rgb(255, 219, 220)"],
+    [color, backgroundColor],
+  ]);
 });

@@ -32,7 +32,10 @@ function setColor(command: string, color: string | undefined): void {
   if (!color) return;
   exec("styleWithCSS", "true");
   exec(command, color);
-  exec("styleWithCSS", "false");
+  const end = () => exec("styleWithCSS", "false");
+  // At a caret the colour comes with the next words. As markup without CSS, "inherit" would be dark red.
+  if (getRange()?.collapsed) addEventListener("input", () => queueMicrotask(end), { once: true });
+  else end();
 }
 
 /** The key of the palette's colour at the caret, if it is one of these. */
@@ -105,10 +108,10 @@ const TEXT_COMMANDS: Commands = {
   textColor: ({ color }) => setColor("foreColor", color),
   // The palette also names one that is on, to take it off.
   backgroundColor: ({ color, colorName }) =>
-    setColor("hiliteColor", colorName === readBackground() ? "transparent" : color),
+    setColor("hiliteColor", colorName === readBackground() ? "initial" : color),
 
   clearColor: () => setColor("foreColor", "inherit"),
-  clearBackground: () => setColor("hiliteColor", "transparent"),
+  clearBackground: () => setColor("hiliteColor", "initial"),
   clearFormat: () => exec("removeFormat"),
   unlink: () => exec("unlink"),
 };
