@@ -204,8 +204,9 @@ export function keepPlace(): () => void {
 /** Of the line as it was written, however often the page wraps it. */
 export function goToLineEdge(direction: "backward" | "forward", alter: "move" | "extend" = "move"): void {
   const selection = getSelection();
-  selection?.modify(alter, direction, "paragraphboundary");
-  // Firefox doesn't know that word. Where nothing wraps, this one means the same.
+  const isFirefox = CSS.supports("-moz-appearance", "none");
+  if (!isFirefox) return selection?.modify(alter, direction, "paragraphboundary");
+  // It doesn't know that word. Where nothing wraps, this one means the same.
   const style = createUnsaved("style", document.head);
   style.textContent = "* { text-wrap-mode: nowrap !important }";
   selection?.modify(alter, direction, "lineboundary");
