@@ -300,12 +300,12 @@ test("cells show their whole values as their formats say, and a formula that nob
 
 test("columns are as wide as their file says, in digits of its usual font", async () => {
   const sheet = utils.aoa_to_sheet([["Early"]]);
-  sheet["!cols"] = [{ width: 3.6 }, { width: 10 }, { width: 30 }];
+  sheet["!cols"] = [{ width: 3.6 }, { width: 10 }, { width: 30 }, { level: 1 }];
   const bytes = write(utils.book_new(sheet, "Shifts"), { type: "array", bookType: "xlsx" });
   const page = await show(await draw(new Uint8Array(bytes), "xlsx"));
-  const heads = [...page.querySelectorAll("th")].slice(1, 4);
+  const heads = [...page.querySelectorAll("th")].slice(1, 5);
   // The usual font of this file has 12 points, and digits of 8 pixels.
-  expect(heads.map((head) => Math.round(head.getBoundingClientRect().width))).toEqual([29, 80, 240]);
+  expect(heads.map((head) => Math.round(head.getBoundingClientRect().width))).toEqual([29, 80, 240, 64]);
 });
 
 test("amounts that are texts show whole, and a plan's heads leave its days narrow", async () => {

@@ -242,9 +242,10 @@ class SheetWriter {
     this.cellsLeft -= rowCount * columnCount;
 
     const widths = Array.from({ length: columnCount }, (_, column) => {
-      const looks = sheet["!cols"]?.[column];
-      if (looks?.hidden) return 0;
-      return looks?.width === undefined ? COLUMN_WIDTH : Math.round(looks.width * this.digitWidth);
+      const { hidden, width } = sheet["!cols"]?.[column] ?? {};
+      if (hidden) return 0;
+      // The package gives null where the file names a column without its width.
+      return typeof width === "number" ? Math.round(width * this.digitWidth) : COLUMN_WIDTH;
     });
     const heights = Array.from({ length: rowCount }, (_, row) => {
       const looks = sheet["!rows"]?.[row];
