@@ -299,7 +299,8 @@ test("cells show their whole values as their formats say, and a formula that nob
 });
 
 test("columns are as wide as their file says, in digits of its usual font", async () => {
-  const sheet = utils.aoa_to_sheet([["Early"]]);
+  // The date is a text, and has room beside it.
+  const sheet = utils.aoa_to_sheet([["2026年12月30日"]]);
   sheet["!cols"] = [{ width: 3.6 }, { width: 10 }, { width: 30 }, { level: 1 }];
   const bytes = write(utils.book_new(sheet, "Shifts"), { type: "array", bookType: "xlsx" });
   const page = await show(await draw(new Uint8Array(bytes), "xlsx"));

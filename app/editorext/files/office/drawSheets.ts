@@ -120,6 +120,14 @@ function readSpans({ "!merges": merges = [] }: WorkSheet, heights: number[], col
 
 const isFilled = (cell: CellObject | undefined) => !!cell && (cell.t === "z" ? !!cell.f : cell.v !== "");
 
+/** Whether a number that is a text can go on over the empty cells on its right, as a date above a narrow column. */
+function hasRoomBeside({ look, classes, span, column, end, leastWidth }: ShownCell, contents: Row, widths: number[]) {
+  const isText = !classes[1];
+  if (!leastWidth || !isText || span || /pre-wrap|writing-mode|text-align: [^l]/.test(look)) return false;
+  const next = contents?.findIndex((cell, at) => at >= end && isFilled(cell)) ?? -1;
+  return next < 0 || sum(widths.slice(column, next)) >= leastWidth;
+}
+
 /**
  * Lets the words of a cell go on over the empty ones beside it, up to the next words.
  * @param lines All rows: a joined cell can have some of them beside it.
@@ -262,6 +270,7 @@ class SheetWriter {
         const isCovered = span && (span.shownRows[0] !== row || span.column !== column);
         if (!height || isCovered) return [];
         const cell = this.readCell(this.showFormula(contents[column]), span, column);
+        if (hasRoomBeside(cell, contents, drawnWidths)) cell.leastWidth = 0;
         // A hidden column stays so.
         let last = cell.end - 1;
         while (last > column && !drawnWidths[last]) last--;
