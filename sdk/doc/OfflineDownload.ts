@@ -43,13 +43,13 @@ export class OfflineDownload extends DocComponent {
       try {
         if (!(await this.download(doc, syncEditorDoc))) continue;
         done.push(doc);
-        if (await progress(done.length, selected.length, doc)) return lists;
+        if (await progress(done.length, selected.length, false, doc)) return lists;
       } catch (err) {
         tolerate(err, doc.docGuid);
       }
       if (errors >= MAX_ERRORS) return lists;
     }
-    await progress(done.length, selected.length);
+    await progress(done.length, selected.length, true);
 
     const selectedGuids = new Set(selected.map((doc) => doc.docGuid));
     for (const { docGuid, dataId } of await this.data.rows.query({ kbGuid, status: "serverDataModified" })) {

@@ -15,4 +15,4 @@ export type AnnounceNote = (kbGuid: string, docGuid: string, title: string, vers
 export type SyncEditorDoc = (kbServer: string, kbGuid: string, docGuid: string, upload: boolean) => Promise<boolean>;
 
 /** One step of the offline download. Answering true stops it. */
-export type OfflineProgress = (done: number, total: number, doc?: DocEntity) => Promise<boolean>;
+export type OfflineProgress = (done: number, total: number, finished: boolean, doc?: DocEntity) => Promise<boolean>;

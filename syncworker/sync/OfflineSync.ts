@@ -51,9 +51,17 @@ export class OfflineSync extends SyncComponent {
   private async downloadKb(kb: KbEntity, range: string): Promise<void> {
     const { kbGuid } = kb;
     const label = `${kbGuid}-sync kb data`;
+    const docs = this.context.getKbContainer(this.account, kb).get("doc.service");
     let lastPercent: number | undefined;
 
-    const step = async (done: number, total: number, doc?: DocEntity): Promise<boolean> => {
+    const showPercent = async (percent: number): Promise<void> => {
+      if (percent === lastPercent) return;
+      lastPercent = percent;
+      await this.updateKb(kbGuid, { dataProgress: percent });
+      await this.notifyUser(User.RefreshKbList);
+    };
+
+    const step = async (done: number, total: number, _finished: boolean, doc?: DocEntity): Promise<boolean> => {
       const percent = done === total ? 100 : Math.floor((done * 100) / total);
       this.debug(`${label} progress: ${percent}${doc ? `, doc: ${doc.docGuid}, title: ${doc.title}` : ""}`);
       if (await this.takeStopFlag(kbGuid)) {
@@ -62,18 +70,13 @@ export class OfflineSync extends SyncComponent {
         return true;
       }
       await this.notifyUser(User.OfflineUpdate, { kbGuid, downloadedCount: done, shouldDownloadCount: total });
-      if (percent !== lastPercent) {
-        lastPercent = percent;
-        await this.updateKb(kbGuid, { dataProgress: percent });
-        await this.notifyUser(User.RefreshKbList);
-      }
+      await showPercent(percent);
       return false;
     };
 
     this.debug(`${label} start, name: ${kb.name}, settings: ${range}`);
     try {
       const { syncEditorDoc } = this.context.getGlobalContainer().get(DocRelays);
-      const docs = this.context.getKbContainer(this.account, kb).get("doc.service");
       const lists = await docs.downloadDocumentsData(kbGuid, range, syncEditorDoc, step);
       const { shouldDownloadDocs: should, needDownloadDocs: need, downloadedDocs: done } = lists;
       this.debug(`${label} end, success: should: ${should.length}, need: ${need.length}, done: ${done.length}`);
@@ -81,6 +84,9 @@ export class OfflineSync extends SyncComponent {
       this.debug(`${label} end, fail: ${toErrorMessage(failure)}`);
       this.error(`sync kb data error: ${kbGuid}`, failure);
     }
+    // Not one note could be fetched, and the figure may be from before they were in the list.
+    if (lastPercent === undefined && !this.isInterrupted)
+      await showPercent(await docs.getDownloadDataProgress(kbGuid, range));
   }
 
   /** A page sets the flag when the offline range changes, since this download follows the old one. */

@@ -517,6 +517,10 @@ test("the offline download isn't complete while a note is missing", async () => 
     await client.worker.syncAll();
     expect(await kbApi.getPersonalKb()).toMatchObject({ dataProgress });
   }
+  await client.page.control("seed", { notes: 4, coEdited: 0, teams: false });
+  await client.page.control("fail", { path: "/ks/note/download", status: 502, times: -1 });
+  await client.worker.syncAll();
+  expect(await kbApi.getPersonalKb()).toMatchObject({ dataProgress: 50 });
 });
 
 test("a sync that falls silent for ten minutes is reported as ended, one that ends is not", async () => {
