@@ -126,6 +126,14 @@ describe("two people at once", () => {
     ]);
   });
 
+  test("who widen a table's columns keep them wide while another takes back the first widths", () => {
+    const [widths, wider] = [table(1, 2, "a"), { ...table(1, 2, "a"), colsWidth: [50, 300] }];
+    const { colsWidth: _, ...fresh } = widths;
+    const [widening, back] = [wider, fresh].map((block) => updateBlockOp("blocks", 0, widths, block)) as [DocOp, DocOp];
+    expect(merge(docOf(widths), widening, back).blocks).toEqual([wider]);
+    expect(merge(docOf(widths), back, widening).blocks).toEqual([wider]);
+  });
+
   test("keep what one types while the other stores the block with new fields and a new text", () => {
     const typing = editTextOp("blocks", 0, [{ insert: "my " }]);
     expect(

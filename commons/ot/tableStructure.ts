@@ -126,7 +126,10 @@ export function restateStructures(op: JSONOp, other: JSONOp): JSONOp {
   let restated: JSONOp = null;
   for (const [block, { from, removed }] of writes) {
     const path = otherWrites.has(block) ? null : json1.transformPosition(from, other);
-    const known = Object.fromEntries(Object.entries(removed).filter(([, value]) => value !== true));
+    const isLeft = (field: string) => json1.transformPosition([...from, field], other) !== null;
+    const known = Object.fromEntries(
+      Object.entries(removed).filter(([field, value]) => value !== true && isLeft(field)),
+    );
     if (path) restated = json1.compose(restated, rewriteOp(path, known, known));
   }
   return restated;
