@@ -19,7 +19,7 @@ test.each([
   [61, "1 hour ago"],
   [150, "2 hours ago"],
   [13 * 60, "Yesterday"],
-  [3 * 1440, "3 days ago"],
+  [2 * 1440 + 13 * 60, "3 days ago"],
   [13 * 1440 + 120, "2 weeks ago"],
   [40 * 1440, "2024/5/11"],
 ])("%d minutes ago reads %s", (minutes, text) => {
