@@ -5,7 +5,7 @@ import { MessageType } from "../sdk/index.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { waitForCaret } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
-import { createAccount, postToServer, signIn, waitForMainLayout } from "./testing/signIn.ts";
+import { createAccount, postToServer, signIn, submitLogin, waitForMainLayout } from "./testing/signIn.ts";
 
 const { USER_APPLY } = MessageType;
 const PHONE = {
@@ -57,4 +57,17 @@ test("a note is written on a phone, which can then change to the desktop layout"
   await Promise.all([page.waitForEvent("load"), tap("button", "To Desktop")]);
   await waitForMainLayout(page);
   expect(await page.evaluate("[orvApp.isMobile, document.documentElement.clientWidth]")).toEqual([false, 1024]);
+});
+
+test("a tap shows the help for a code that didn't arrive, and one elsewhere hides it", async () => {
+  const client = await openBrowserClient(inject("serverUrl"), PHONE);
+  onTestFinished(() => client.dispose());
+  const { page } = client;
+  const account = await createAccount();
+  await postToServer("/test/secure-login", { ...account, on: true });
+  await submitLogin(page, account);
+  await page.getByRole("button", { name: "Didn't receive the email?" }).tap();
+  await page.getByRole("tooltip").waitFor();
+  await page.getByPlaceholder("6 digit code").tap();
+  await page.getByRole("tooltip").waitFor({ state: "hidden" });
 });

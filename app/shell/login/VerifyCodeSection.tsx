@@ -51,6 +51,7 @@ interface VerifyCodeSectionProps {
 export function VerifyCodeSection({ method, address, shown, code, error, ...on }: VerifyCodeSectionProps) {
   const text = useText();
   const [state, setState] = useState<"idle" | "sending" | "sent">("idle");
+  const [helpShown, setHelpShown] = useState(false);
   const input = useRef<HTMLInputElement>(null);
   const textId = method === "mobile" ? "login.sms" : "login.email";
 
@@ -75,12 +76,15 @@ export function VerifyCodeSection({ method, address, shown, code, error, ...on }
           describeChild
           title={text(`${textId}.tooltip`)}
           placement="top-end"
-          enterTouchDelay={0}
+          open={helpShown}
+          onOpen={() => setHelpShown(true)}
+          onClose={() => setHelpShown(false)}
           // Time to read it. A tap elsewhere closes it before.
           leaveTouchDelay={60_000}
           slotProps={{ transition: { timeout: 600 } }}
         >
-          <TextButton>{text(`${textId}.disable`)}</TextButton>
+          {/* A short tap ends before the tooltip would open by itself. */}
+          <TextButton onClick={() => setHelpShown(true)}>{text(`${textId}.disable`)}</TextButton>
         </StyledTooltip>
       </div>
       <div className="address">{address}</div>
