@@ -298,15 +298,30 @@ test("cells show their whole values as their formats say, and a formula that nob
   expect(page.body.innerText).toContain("=SUM(A1:A2)");
 });
 
-test("columns are as wide as their file says, in digits of its usual font", async () => {
+test.each([
+  { name: "nothing", looks: "", usual: (digit: number) => Math.ceil((8 * digit + 5) / 8) * 8 },
+  { name: "a usual width", looks: `<sheetFormatPr defaultColWidth="15"/>`, usual: (digit: number) => 15 * digit },
+  {
+    name: "a usual count",
+    looks: `<sheetFormatPr baseColWidth="20"/>`,
+    usual: (digit: number) => Math.ceil((20 * digit + 5) / 8) * 8,
+  },
+])("columns are as wide as their file says, which has $name for the others", async ({ looks, usual }) => {
   // The date is a text, and has room beside it.
   const sheet = utils.aoa_to_sheet([["2026年12月30日"]]);
   sheet["!cols"] = [{ width: 3.6 }, { width: 10 }, { width: 30 }, { level: 1 }];
-  const bytes = write(utils.book_new(sheet, "Shifts"), { type: "array", bookType: "xlsx" });
-  const page = await show(await draw(new Uint8Array(bytes), "xlsx"));
-  const heads = [...page.querySelectorAll("th")].slice(1, 5);
-  // The usual font of this file has 12 points, and digits of 8 pixels.
-  expect(heads.map((head) => Math.round(head.getBoundingClientRect().width))).toEqual([29, 80, 240, 64]);
+  const parts = unzipSync(new Uint8Array(write(utils.book_new(sheet, "Shifts"), { type: "array", bookType: "xlsx" })));
+  const part = "xl/worksheets/sheet1.xml";
+  const told = strFromU8(parts[part] as Uint8Array).replace("<cols>", `${looks}<cols>`);
+  const page = await show(await draw(pack({ ...parts, [part]: told }), "xlsx"));
+  const heads = [...page.querySelectorAll("th")].slice(1, 6);
+  // Each system has other fonts.
+  const digits = page.querySelector("td")?.appendChild(document.createElement("span")) ?? expect.unreachable("no cell");
+  digits.textContent = "0".repeat(100);
+  const digit = Math.round(digits.getBoundingClientRect().width / 100);
+  expect(heads.map((head) => Math.round(head.getBoundingClientRect().width))).toEqual(
+    [3.6 * digit, 10 * digit, 30 * digit, usual(digit), usual(digit)].map(Math.round),
+  );
 });
 
 test("amounts that are texts show whole, and a plan's heads leave its days narrow", async () => {
@@ -436,7 +451,8 @@ test("a sheet shows its pictures and the words over its cells, and names a chart
   });
   const page = await show(await draw(workbook, "xlsx"));
   const picture = page.querySelector("img") ?? expect.unreachable("no picture");
-  expect([picture.naturalWidth, picture.width, picture.height]).toEqual([1, 128, 40]);
+  const [, , , column] = page.querySelectorAll("th");
+  expect([picture.naturalWidth, picture.width, picture.height]).toEqual([1, 2 * (column?.offsetWidth ?? 0), 40]);
   expect(page.body.innerText.match(/(?:Sales|Costs) <net>/g)).toEqual(["Sales <net>", "Costs <net>"]);
   const thirdRow = page.querySelectorAll("tr")[3]?.getBoundingClientRect().top ?? Number.NaN;
   expect(picture.getBoundingClientRect().top).toBeCloseTo(thirdRow, 0);

@@ -6,7 +6,6 @@ import { find, findAll, parsePart, readLink, readRelationships } from "./package
 import { countUnpacked } from "./unpack.ts";
 
 /** In pixels, unless a sheet says otherwise. */
-export const COLUMN_WIDTH = 64;
 export const ROW_HEIGHT = 20;
 
 const UNITS_IN_PIXEL = 9525;
@@ -37,8 +36,13 @@ function measure(sizes: number[], count: number, usualSize: number): number {
 const readNumber = (corner: Element, name: string) => Number(find(corner, name)?.textContent) || 0;
 
 /** How far a corner lies from that of the first cell. */
-const readCorner = (corner: Element, columns: number[], rows: number[]): [left: number, top: number] => [
-  measure(columns, readNumber(corner, "col"), COLUMN_WIDTH) + readNumber(corner, "colOff") / UNITS_IN_PIXEL,
+const readCorner = (
+  corner: Element,
+  columns: number[],
+  usualWidth: number,
+  rows: number[],
+): [left: number, top: number] => [
+  measure(columns, readNumber(corner, "col"), usualWidth) + readNumber(corner, "colOff") / UNITS_IN_PIXEL,
   measure(rows, readNumber(corner, "row"), ROW_HEIGHT) + readNumber(corner, "rowOff") / UNITS_IN_PIXEL,
 ];
 
@@ -58,6 +62,7 @@ export function drawOverSheet(
   complete: ChartHost["complete"],
   sheetPart: string,
   columns: number[],
+  usualWidth: number,
   rows: number[],
   drawnColumns: number[],
 ): [row: number, cell: string][] {
@@ -79,10 +84,10 @@ export function drawOverSheet(
       const from = find(anchor, "from");
       const to = find(anchor, "to");
       const [ownLeft = 0, ownTop = 0] = readPair(find(anchor, "pos"), ["x", "y"]);
-      const [left, top] = from ? readCorner(from, columns, rows) : [ownLeft, ownTop];
+      const [left, top] = from ? readCorner(from, columns, usualWidth, rows) : [ownLeft, ownTop];
       const [ownWidth = 0, ownHeight = 0] = readPair(find(anchor, "ext"), ["cx", "cy"]);
-      const [right, bottom] = to ? readCorner(to, columns, rows) : [left + ownWidth, top + ownHeight];
-      const [drawnLeft] = from ? readCorner(from, drawnColumns, rows) : [left];
+      const [right, bottom] = to ? readCorner(to, columns, usualWidth, rows) : [left + ownWidth, top + ownHeight];
+      const [drawnLeft] = from ? readCorner(from, drawnColumns, usualWidth, rows) : [left];
       const [width, height] = [Math.round(right - left), Math.round(bottom - top)];
       const row = 1 + rows.slice(0, from ? readNumber(from, "row") : 0).findLastIndex((each) => each > 0);
       const place = `style="left: ${drawnLeft - sum(drawnColumns)}px; top: calc(100% + ${top - measure(rows, row, ROW_HEIGHT)}px); z-index: ${index}; width: ${width}px; height: ${height}px"`;

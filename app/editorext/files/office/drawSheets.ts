@@ -1,8 +1,8 @@
 import { type CellObject, read, SSF, utils, type WorkBook, type WorkSheet } from "@e965/xlsx";
 import { escape, range, sum } from "es-toolkit";
-import { type Unzipped, zipSync } from "fflate";
+import { strFromU8, type Unzipped, zipSync } from "fflate";
 import { fillPoints } from "./charts/fillPoints.ts";
-import { COLUMN_WIDTH, drawOverSheet, findSheetParts, MOST_OBJECTS, ROW_HEIGHT } from "./drawOverSheet.ts";
+import { drawOverSheet, findSheetParts, MOST_OBJECTS, ROW_HEIGHT } from "./drawOverSheet.ts";
 import { type DayCount, formatCell, UNWRITTEN_FORMATS } from "./formatCell.ts";
 import { measureDigit, measureInCell } from "./measureInCell.ts";
 import { find, parsePart } from "./packageParts.ts";
@@ -17,6 +17,8 @@ const MOST_ROWS = 5000;
 /** Plans of a year have a day in each. */
 const MOST_COLUMNS = 400;
 const MOST_SHEETS = 200;
+/** In letters: what a sheet's part tells before its cells. */
+const SHEET_HEAD = 10_000;
 const PIXELS_IN_POINT = 96 / 72;
 
 const USUAL_FONT = "font: 11pt Carlito, Arial, sans-serif";
@@ -205,9 +207,11 @@ class SheetWriter {
     private readonly looks: string[],
     book: WorkBook,
   ) {
-    this.digitWidth = measureDigit(looks[0] ?? USUAL_FONT);
     this.parts = findSheetParts(files);
     this.days = countDays(files, book);
+    const digitWidth = measureDigit(looks[0] ?? USUAL_FONT);
+    // The programs that count days without an end don't round it.
+    this.digitWidth = this.days === "endless" ? digitWidth : Math.round(digitWidth);
     this.isComputed = isComputed(files, book);
     this.completeChart = (chart) => fillPoints(chart, book.Sheets, this.isComputed);
   }
@@ -228,11 +232,22 @@ class SheetWriter {
     return { text, color, look, classes, span, column, end: column + (span?.columnCount ?? 1), leastWidth };
   }
 
+  /** In pixels, of the columns to which a sheet gives no width of their own. */
+  private readUsualWidth(part: string): number {
+    const head = strFromU8(this.files[part]?.subarray(0, SHEET_HEAD) ?? new Uint8Array(), true);
+    const [looks = ""] = /<(?:\w+:)?sheetFormatPr\s[^>]*/.exec(head) ?? [];
+    const read = (name: string) => Number(new RegExp(`\\s${name}="([^"]*)"`).exec(looks)?.[1]);
+    const width = read("defaultColWidth");
+    if (width > 0) return Math.round(width * this.digitWidth);
+    // As many digits and the room beside them, in steps of 8 pixels.
+    return Math.ceil(((read("baseColWidth") || 8) * this.digitWidth + 5) / 8) * 8;
+  }
+
   write(name: string, sheet: WorkSheet): string {
     const part = this.parts.get(name) ?? "";
     // A sheet that is only a chart.
     if (!sheet["!data"]) {
-      const drawings = drawOverSheet(this.files, this.completeChart, part, [], [], []);
+      const drawings = drawOverSheet(this.files, this.completeChart, part, [], 0, [], []);
       return `<table>${drawings.map(([, cell]) => cell).join("")}</table>`;
     }
     const cells = Array.from((sheet["!data"] ?? []) as Row[]);
@@ -249,11 +264,12 @@ class SheetWriter {
     const rowCount = Math.min(MOST_ROWS, Math.floor(this.cellsLeft / columnCount), lastRow + 1);
     this.cellsLeft -= rowCount * columnCount;
 
+    const usualWidth = this.readUsualWidth(part);
     const widths = Array.from({ length: columnCount }, (_, column) => {
       const { hidden, width } = sheet["!cols"]?.[column] ?? {};
       if (hidden) return 0;
       // The package gives null where the file names a column without its width.
-      return typeof width === "number" ? Math.round(width * this.digitWidth) : COLUMN_WIDTH;
+      return typeof width === "number" ? Math.round(width * this.digitWidth) : usualWidth;
     });
     const heights = Array.from({ length: rowCount }, (_, row) => {
       const looks = sheet["!rows"]?.[row];
@@ -293,7 +309,15 @@ class SheetWriter {
     const lines = [`<tr style="height: ${ROW_HEIGHT}px"><th></th>${names.join("")}`, ...rows];
     if (cells.some((row) => lastColumn(row) >= columnCount))
       lines[0] += `<td class="over"><div class="left-out beyond"></div></td>`;
-    for (const [row, cell] of drawOverSheet(this.files, this.completeChart, part, widths, heights, drawnWidths))
+    for (const [row, cell] of drawOverSheet(
+      this.files,
+      this.completeChart,
+      part,
+      widths,
+      usualWidth,
+      heights,
+      drawnWidths,
+    ))
       lines[Math.min(row, rows.length)] += cell;
     return `<table><colgroup><col style="width: 44px">${columns.join("")}</colgroup>${lines.join("")}</table>${rest}`;
   }

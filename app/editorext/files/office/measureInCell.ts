@@ -27,10 +27,10 @@ export function measureInCell(text: string, look: string): number {
   return measureIn(look)(text.replace(/\d/g, "0"));
 }
 
-/** How wide a digit is, in whole pixels. */
+/** How wide a digit is, in pixels. */
 export function measureDigit(look: string): number {
   const { style } = document.createElement("td");
   style.cssText = look;
   context.font = style.font;
-  return Math.round(context.measureText("0").width);
+  return context.measureText("0").width;
 }
