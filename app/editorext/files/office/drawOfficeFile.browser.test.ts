@@ -324,6 +324,18 @@ test.each([
   );
 });
 
+test("a text says so that is cut within an amount", async () => {
+  const texts = ["Invoice of 12,345,678,901,234,567 EUR", "No 7 for the garden of Mr Miller, 12,500 EUR"];
+  const sheet = utils.aoa_to_sheet(texts.map((text) => [text, "next"]));
+  sheet["!cols"] = [{ width: 16 }];
+  const bytes = write(utils.book_new(sheet, "Bills"), { type: "array", bookType: "xlsx" });
+  const page = await show(await draw(new Uint8Array(bytes), "xlsx"));
+  const cells = [...page.querySelectorAll("tr")].slice(1, 3).map((row) => row.children[1]);
+  const isMarked = (cell: Element | undefined) =>
+    !!cell?.firstElementChild && getComputedStyle(cell.firstElementChild).textOverflow === "ellipsis";
+  expect(cells.map(isMarked)).toEqual([true, false]);
+});
+
 test("amounts that are texts show whole, and a plan's heads leave its days narrow", async () => {
   const amounts =
     "31.12.2026|2026年12月30日|USD 1,234|1 234 567,50 zł|1 234,50 руб.|R$ 1.234,50|kr 1 234|12345元|1.234 Euro|≈ 1,234";

@@ -4,7 +4,7 @@ import { strFromU8, type Unzipped, zipSync } from "fflate";
 import { fillPoints } from "./charts/fillPoints.ts";
 import { drawOverSheet, findSheetParts, MOST_OBJECTS, ROW_HEIGHT } from "./drawOverSheet.ts";
 import { type DayCount, formatCell, UNWRITTEN_FORMATS } from "./formatCell.ts";
-import { measureDigit, measureInCell } from "./measureInCell.ts";
+import { measureBehind, measureDigit, measureInCell } from "./measureInCell.ts";
 import { find, parsePart } from "./packageParts.ts";
 import { readCellLooks } from "./readCellLooks.ts";
 
@@ -49,6 +49,9 @@ const SHEET_LOOKS = `
 
 const CLASS_OF_TYPE: Record<string, string> = { n: "number", d: "number", b: "state", e: "state" };
 
+const DIGIT = /\p{Nd}/u;
+const NUMBERS = /\p{Nd}(?:[\p{Nd}\p{Zs}.,'’]*\p{Nd})?/gu;
+const RIGHT_TO_LEFT = /[\u0590-\u08ff]/;
 const LONGEST_NUMBER = 40;
 /** Those of a currency, a unit or a date. */
 const MOST_LETTERS_IN_NUMBER = 5;
@@ -60,8 +63,11 @@ const MOST_LETTERS_IN_NUMBER = 5;
 function isNumber(text: string): boolean {
   const letterCount = text.match(/\p{L}/gu)?.length ?? 0;
   if (text.length > LONGEST_NUMBER || letterCount > MOST_LETTERS_IN_NUMBER) return false;
-  return (letterCount > 0 ? /\d[\p{L}\p{Zs}.,'’]\d|\d{5}/u : /\d/).test(text);
+  return (letterCount > 0 ? /\p{Nd}[\p{L}\p{Zs}.,'’]\p{Nd}|\p{Nd}{5}/u : DIGIT).test(text);
 }
+
+/** Between two numbers in the middle of their cells, in pixels. Others have room beside them. */
+const GAP = 6;
 
 /** Both have gaps. */
 type Row = (CellObject | undefined)[] | undefined;
@@ -79,6 +85,8 @@ interface ShownCell {
   end: number;
   /** That of a number, a part of which would read as another one. */
   leastWidth: number;
+  /** Over the empty cells beside it, as texts in one line do. */
+  canRunOn: boolean;
 }
 
 /** A row while its cells are drawn, from left to right. */
@@ -122,43 +130,75 @@ function readSpans({ "!merges": merges = [] }: WorkSheet, heights: number[], col
 
 const isFilled = (cell: CellObject | undefined) => !!cell && (cell.t === "z" ? !!cell.f : cell.v !== "");
 
-/** Whether a number that is a text can go on over the empty cells on its right, as a date above a narrow column. */
-function hasRoomBeside({ look, classes, span, column, end, leastWidth }: ShownCell, contents: Row, widths: number[]) {
-  const isText = !classes[1];
-  if (!leastWidth || !isText || span || /pre-wrap|writing-mode|text-align: [^l]/.test(look)) return false;
-  const next = contents?.findIndex((cell, at) => at >= end && isFilled(cell)) ?? -1;
-  return next < 0 || sum(widths.slice(column, next)) >= leastWidth;
+/**
+ * Over which columns the words of a cell can go on, as those beside it are empty.
+ * @param lines All rows: a joined cell can have some of them beside it.
+ * @returns The first, and the one after the last, unless nothing follows.
+ */
+function findRoom({ look, span, column, end }: ShownCell, line: Line, lines: Line[]): [first: number, next?: number] {
+  const beside = span ? span.shownRows.map((row) => lines[row]) : [line];
+  const isTaken = (at: number) => beside.some((row) => isFilled(row?.contents[at]));
+  const isAligned = /text-align: (?:center|right)/.test(look);
+  const first = isAligned ? 1 + line.contents.findLastIndex((_, at) => at < column && isTaken(at)) : column;
+  const next = line.contents.findIndex((_, at) => at >= end && isTaken(at));
+  return next < 0 ? [first] : [first, next];
+}
+
+/** Makes a column as wide as a number needs it. A text, as a date above a narrow column, first takes the room beside it. */
+function fitNumber(cell: ShownCell, line: Line, lines: Line[]): void {
+  const { look, column, end, leastWidth, canRunOn } = cell;
+  const { widths } = line;
+  const missing = leastWidth - sum(widths.slice(column, end));
+  if (missing <= 0) return;
+  const [first, next] = canRunOn ? findRoom(cell, line, lines) : [column, end];
+  // The words before it may need the room between.
+  if (next === undefined || sum(widths.slice(first && column, next)) >= leastWidth) {
+    cell.leastWidth = 0;
+    return;
+  }
+  // A hidden column stays so.
+  const last = widths.findLastIndex((width, at) => width > 0 && at >= column && at < end);
+  const width = widths[last];
+  if (width) widths[last] = width + missing + (/text-align: center/.test(look) ? GAP : 0);
+}
+
+/** Whether a text that ends after some pixels shows only a part of a number, which would read as another one. */
+function cutsNumber(text: string, look: string, room: number): boolean {
+  // The last words of Hebrew and Arabic stand first.
+  const wordsBefore = RIGHT_TO_LEFT.test(text) ? (at: number) => text.slice(at) : (at: number) => text.slice(0, at);
+  const isShown = (at: number) => measureInCell(wordsBefore(at), look) - measureBehind(look) <= room;
+  return [...text.matchAll(NUMBERS)].some(({ 0: number, index }) => isShown(index) !== isShown(index + number.length));
 }
 
 /**
  * Lets the words of a cell go on over the empty ones beside it, up to the next words.
- * @param lines All rows: a joined cell can have some of them beside it.
- * @returns Nothing where there is no room for more than the cell has.
+ * @returns Nothing where they stand as they are.
  */
-function runOn({ text, look, span, column, end }: ShownCell, line: Line, lines: Line[]): string | undefined {
-  const { contents, widths } = line;
+function runOn(cell: ShownCell, line: Line, lines: Line[]): string | undefined {
+  const { text, look, column, end } = cell;
+  const { widths } = line;
   const width = sum(widths.slice(column, end));
-  if (!width || /pre-wrap|writing-mode/.test(look)) return undefined;
+  if (!width || !cell.canRunOn) return undefined;
   const side = /text-align: (center|right)/.exec(look)?.[1];
-  const beside = span ? span.shownRows.map((row) => lines[row]) : [line];
-  const isTaken = (at: number) => beside.some((row) => isFilled(row?.contents[at]));
-  const next = contents.findIndex((_, at) => at >= end && isTaken(at));
-  if (next < 0 && side !== "right") return escape(text);
+  const [first, next] = findRoom(cell, line, lines);
+  if (next === undefined && side !== "right") return escape(text);
   // Most cells of a list. Measuring them would take as long as all else.
-  if (next === end && !side) return undefined;
+  if (next === end && !side && !DIGIT.test(text)) return undefined;
   const wanted = measureInCell(text, look);
   if (wanted <= width) return next === end ? undefined : escape(text);
   const left = sum(widths.slice(0, column));
-  const last = contents.findLastIndex((_, at) => at < column && isTaken(at));
-  const from = side ? Math.max(line.writtenTo, sum(widths.slice(0, last + 1))) : left;
-  const to = next < 0 ? Infinity : sum(widths.slice(0, next));
-  if (to - from <= width) return undefined;
+  const from = Math.max(line.writtenTo, sum(widths.slice(0, first)));
+  const to = next === undefined ? Infinity : sum(widths.slice(0, next));
   // Right-aligned words get all room on their left, to end where their cell does. Others begin further left for want of it.
   const start = side === "right" ? from : Math.max(from, Math.min(left, to - wanted));
+  const room = to - start;
+  const isMisleading = wanted > room && cutsNumber(text, look, room);
+  if (to - from <= width && !isMisleading) return undefined;
   line.writtenTo = Math.min(Math.max(start + wanted, left + width), to);
   const style = [
     start < left && `margin-left: ${start - left}px`,
-    start + wanted > to && `min-width: ${to - start - measureInCell("", look)}px`,
+    wanted > room && `min-width: ${room - measureInCell("", look) + measureBehind(look)}px; padding: 0`,
+    isMisleading && "text-overflow: ellipsis",
   ].filter(Boolean);
   return style.length > 0 ? `<div style="${style.join("; ")}">${escape(text)}</div>` : escape(text);
 }
@@ -228,8 +268,10 @@ class SheetWriter {
     const number = Number.parseInt((cell.s as { fgColor?: { rgb?: string } } | undefined)?.fgColor?.rgb ?? "", 16);
     const look = this.looks[number] ?? USUAL_FONT;
     const classes = [this.looks[number] && `x${number}`, CLASS_OF_TYPE[cell.t]];
-    const leastWidth = cell.t in CLASS_OF_TYPE || isNumber(text) ? measureInCell(text, look) : 0;
-    return { text, color, look, classes, span, column, end: column + (span?.columnCount ?? 1), leastWidth };
+    const isText = !(cell.t in CLASS_OF_TYPE);
+    const leastWidth = !isText || isNumber(text) ? measureInCell(text, look) : 0;
+    const canRunOn = isText && !/pre-wrap|writing-mode/.test(look);
+    return { text, color, look, classes, span, column, end: column + (span?.columnCount ?? 1), leastWidth, canRunOn };
   }
 
   /** In pixels, of the columns to which a sheet gives no width of their own. */
@@ -278,24 +320,18 @@ class SheetWriter {
     });
     const spans = readSpans(sheet, heights, columnCount);
     const drawnWidths = [...widths];
-    // Numbers make some columns wider, also for the words that go on over these.
     const drafts = heights.map((height, row): Line => {
       const joined = widths.map((_, column) => spans.get(`${row},${column}`));
       const contents = joined.map((span, column) => cells[span?.row ?? row]?.[span?.column ?? column]);
       const drawn = joined.flatMap((span, column) => {
         const isCovered = span && (span.shownRows[0] !== row || span.column !== column);
         if (!height || isCovered) return [];
-        const cell = this.readCell(this.showFormula(contents[column]), span, column);
-        if (hasRoomBeside(cell, contents, drawnWidths)) cell.leastWidth = 0;
-        // A hidden column stays so.
-        let last = cell.end - 1;
-        while (last > column && !drawnWidths[last]) last--;
-        const width = drawnWidths[last];
-        if (width) drawnWidths[last] = Math.max(width, cell.leastWidth - sum(drawnWidths.slice(column, last)));
-        return [cell];
+        return [this.readCell(this.showFormula(contents[column]), span, column)];
       });
       return { drawn, contents, widths: drawnWidths, writtenTo: 0 };
     });
+    // Before anything is drawn: columns also get wider for the words that go on over them.
+    for (const line of drafts) for (const cell of line.drawn) fitNumber(cell, line, drafts);
     const rows: string[] = [];
     for (const [row, line] of drafts.entries()) {
       if (this.lettersLeft < 0) break;

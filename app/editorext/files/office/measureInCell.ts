@@ -1,21 +1,22 @@
 import { memoize } from "es-toolkit";
 
-/** In pixels, unless a look has an indent. */
+/** In pixels, unless a look has others. */
 const PADDING = 3;
 const BORDER = 1;
 
 const context = document.createElement("canvas").getContext("2d") as CanvasRenderingContext2D;
 
-const measureIn = memoize((look: string) => {
+const readLook = memoize((look: string) => {
   const { style } = document.createElement("td");
   style.cssText = look;
-  // Turned text makes its row higher.
-  if (style.writingMode) return () => 0;
-  const indent = Number.parseFloat(style.paddingLeft || style.paddingRight) || PADDING;
-  return memoize((text: string) => {
+  const readPadding = (side: string) => (side ? Number.parseFloat(side) : PADDING);
+  const before = readPadding(style.paddingLeft);
+  const behind = readPadding(style.paddingRight) + BORDER;
+  const measure = memoize((text: string) => {
     context.font = style.font;
-    return Math.ceil(context.measureText(text).width) + indent + PADDING + BORDER;
+    return before + Math.ceil(context.measureText(text).width) + behind;
   });
+  return { font: style.font, behind, measure, isTurned: !!style.writingMode };
 });
 
 /**
@@ -23,14 +24,17 @@ const measureIn = memoize((look: string) => {
  * @param look Declarations that name a font.
  */
 export function measureInCell(text: string, look: string): number {
-  // Digits are as wide as each other in the fonts of sheets, so that few different texts are left to measure.
-  return measureIn(look)(text.replace(/\d/g, "0"));
+  const { measure, isTurned } = readLook(look);
+  // Turned text makes its row higher. Digits are as wide as each other in the fonts of sheets, so that few different texts
+  // are left to measure.
+  return isTurned ? 0 : measure(text.replace(/\d/g, "0"));
 }
+
+/** How much of that lies behind the text. */
+export const measureBehind = (look: string) => readLook(look).behind;
 
 /** How wide a digit is, in pixels. */
 export function measureDigit(look: string): number {
-  const { style } = document.createElement("td");
-  style.cssText = look;
-  context.font = style.font;
+  context.font = readLook(look).font;
   return context.measureText("0").width;
 }
