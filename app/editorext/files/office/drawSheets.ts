@@ -162,12 +162,18 @@ function fitNumber(cell: ShownCell, line: Line, lines: Line[]): void {
   if (width) widths[last] = width + missing + (/text-align: center/.test(look) ? GAP : 0);
 }
 
-/** Whether a text that ends after some pixels shows only a part of a number, which would read as another one. */
+/** Whether a text that ends after some pixels shows only some digits of a number, which would read as another one. */
 function cutsNumber(text: string, look: string, room: number): boolean {
+  const isShown = (words: string) => measureInCell(words, look) - measureBehind(look) <= room;
   // The last words of Hebrew and Arabic stand first.
-  const wordsBefore = RIGHT_TO_LEFT.test(text) ? (at: number) => text.slice(at) : (at: number) => text.slice(0, at);
-  const isShown = (at: number) => measureInCell(wordsBefore(at), look) - measureBehind(look) <= room;
-  return [...text.matchAll(NUMBERS)].some(({ 0: number, index }) => isShown(index) !== isShown(index + number.length));
+  const isBackwards = RIGHT_TO_LEFT.test(text);
+  return [...text.matchAll(NUMBERS)].some(({ 0: number, index }) => {
+    const end = index + number.length;
+    const [upToFirstDigit, upToLast] = isBackwards
+      ? [text.slice(end - 1), text.slice(index)]
+      : [text.slice(0, index + 1), text.slice(0, end)];
+    return isShown(upToFirstDigit) && !isShown(upToLast);
+  });
 }
 
 /**
