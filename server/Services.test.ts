@@ -3,7 +3,8 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable } from "node:stream";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { provideDocuments } from "./editing/mountEditing.ts";
 import { outputLog } from "./Log.ts";
 import { attachmentFields } from "./notes/Attachments.ts";
@@ -176,4 +177,52 @@ test("a note that is changed while others are read for the search has its turn a
   await vi.waitUntil(() => countStale() < 2);
   await vi.advanceTimersByTimeAsync(10_000);
   await vi.waitUntil(() => countStale() === 0);
+});
+
+describe("a record whose note somebody writes in", () => {
+  const NOW = Date.now();
+
+  test.each([
+    { name: "gets the words' date once no device sends one", isRenewed: true },
+    {
+      name: "gets it also when another device only marks the note meanwhile",
+      sent: { markers: "red" },
+      isRenewed: true,
+    },
+    {
+      name: "keeps its writer's date, though their clock is slow",
+      sent: { dataMd5: "new", dataModified: NOW - 120_000 },
+    },
+    { name: "stays as it is in the trash", isTrashed: true },
+  ])("$name", async ({ sent, isTrashed = false, isRenewed = false }) => {
+    const { services, user } = await openServices();
+    const { notes, documents } = services;
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"], now: NOW });
+    const write = () => documents.create(user.kbGuid, "note", { blocks: [], comments: {} }, user.userGuid);
+    const read = () => notes.find(user.kbGuid, "note");
+    const letPass = async (seconds: number) => {
+      for (let passed = 0; passed < seconds; passed++) {
+        await vi.advanceTimersByTimeAsync(1000);
+        await nextTurn();
+      }
+    };
+
+    await write();
+    const { fields } = notes.createCoEdited(user, user.kbGuid, { docGuid: "note", title: "Plan", dataModified: 1000 });
+    await letPass(60);
+    expect(read()?.fields).toEqual(fields);
+    const written = Date.now();
+    await write();
+    await letPass(5);
+    const before = sent ? notes.save(user, user.kbGuid, "note", { ...fields, ...sent }) : read();
+    if (before && isTrashed) notes.setTrashed(before, true);
+    await letPass(15);
+    expect(read()?.fields).toEqual(before?.fields);
+    await letPass(40);
+    const after = read();
+    expect(after?.fields.dataModified).toBe(isRenewed ? written : before?.fields.dataModified);
+    expect(after?.fields.dataMd5 !== before?.fields.dataMd5).toBe(isRenewed);
+    await letPass(600);
+    expect(read()?.version).toBe(after?.version);
+  });
 });

@@ -18,6 +18,8 @@ const ABSTRACT_LENGTH = 128;
 const MAX_INDEXED_LENGTH = 2_000_000;
 /** Who writes sends the note's record after a pause, and with it the text is read anyway. */
 const READ_DELAY_MS = 10_000;
+/** How long we wait for it. Its date is by the writer's clock, and would jump if we put ours in between. */
+const RECORD_PATIENCE_MS = 30_000;
 
 interface ReadableNote {
   id: number;
@@ -35,6 +37,8 @@ interface NoteLines {
 
 /** Keeps what lists, search and reminders know of the notes' texts in step with what is written in them. */
 export class NoteTexts {
+  /** The notes in whose documents somebody has written lately, with the mark that the record had then. */
+  private readonly written = new Map<number, string>();
   private timer: NodeJS.Timeout | undefined;
   private reading: Promise<void> = Promise.resolve();
   private isClosed = false;
@@ -52,6 +56,9 @@ export class NoteTexts {
   /** Cheap enough for every keystroke: the text is read later, or when somebody searches. */
   documentChanged(kbGuid: string, docGuid: string): void {
     this.db.run("UPDATE notes SET textStale = 1 WHERE kbGuid = ? AND docGuid = ? AND textStale = 0", kbGuid, docGuid);
+    const sql = "SELECT id, fields ->> 'dataMd5' AS dataMd5 FROM notes WHERE kbGuid = ? AND docGuid = ?";
+    const note = this.db.get<{ id: number; dataMd5: string }>(sql, kbGuid, docGuid);
+    if (note) this.written.set(note.id, note.dataMd5);
     this.readSoon();
   }
 
@@ -63,6 +70,7 @@ export class NoteTexts {
       this.timer = undefined;
       this.reading = this.reading
         .then(() => this.readStale())
+        .then(() => this.renewRecords())
         .catch((error: unknown) => this.log.error("reading notes for the search failed", error));
     }, READ_DELAY_MS);
   }
@@ -96,16 +104,10 @@ export class NoteTexts {
     const isPage = !isCoEdited(note.fields);
     const heading = (!isPage && startsWithTitle && lines[0]) || note.fields.title;
     // Also cuts what was stored before the texts of records had a limit.
-    const fields = noteFields.parse({
-      ...note.fields,
-      title: heading,
-      ...(isSettled && !isPage && this.unreported(note)),
-    });
+    const fields = noteFields.parse({ ...note.fields, title: heading });
     const isOther = !isEqual(fields, note.fields);
-    if (isOther && isSettled) {
-      const version = this.kbs.nextVersion(kbGuid, "docVersion");
-      this.db.run("UPDATE notes SET fields = ?, version = ? WHERE id = ?", JSON.stringify(fields), version, id);
-    } else if (isOther) this.readSoon();
+    if (isOther && isSettled) this.store(id, kbGuid, fields);
+    else if (isOther) this.readSoon();
 
     const textOf = (wanted: string[]) => wanted.join(" ").slice(0, MAX_INDEXED_LENGTH).replaceAll(/\s+/g, " ").trim();
     const body = textOf(startsWithTitle ? lines.slice(1) : lines);
@@ -117,16 +119,37 @@ export class NoteTexts {
     if (!isPage) this.reminders.follow(note);
   }
 
-  /** Who writes and closes their device at once sends no record. Without these two, the others' lists and copies stay old. */
-  private unreported({ kbGuid, docGuid, fields }: ReadableNote): Partial<NoteFields> {
-    const dataModified = this.documents.lastChange(kbGuid, docGuid);
-    return dataModified > fields.dataModified ? { dataModified, dataMd5: freshMark() } : {};
-  }
-
   /** A co-edited note's text, a line per block, without the first block when that is the title. */
   bodyLines({ kbGuid, docGuid }: Pick<ReadableNote, "kbGuid" | "docGuid">): string[] {
     const { lines, startsWithTitle } = documentLines(this.documents.read(kbGuid, docGuid));
     return startsWithTitle ? lines.slice(1) : lines;
+  }
+
+  /**
+   * Who writes and closes their device at once sends no record before its next start. Until then the others' lists and
+   * copies would stay old.
+   */
+  private renewRecords(): void {
+    const unchanged = `SELECT kbGuid, docGuid, fields FROM notes
+      WHERE id = ? AND fields ->> 'dataMd5' = ? AND fields ->> 'type' LIKE 'collaboration%' AND NOT trashed`;
+    for (const [id, dataMd5] of this.written) {
+      const note = this.db.get<{ kbGuid: string; docGuid: string; fields: string }>(unchanged, id, dataMd5);
+      const dataModified = note ? this.documents.lastChange(note.kbGuid, note.docGuid) : 0;
+      if (Date.now() - dataModified < RECORD_PATIENCE_MS) {
+        this.readSoon();
+        continue;
+      }
+      this.written.delete(id);
+      if (!note) continue;
+      const fields = { ...(JSON.parse(note.fields) as NoteFields), dataModified, dataMd5: freshMark() };
+      this.db.transaction(() => this.store(id, note.kbGuid, fields));
+    }
+  }
+
+  /** Under the next version, so that devices fetch the record again. */
+  private store(id: number, kbGuid: string, fields: NoteFields): void {
+    const version = this.kbs.nextVersion(kbGuid, "docVersion");
+    this.db.run("UPDATE notes SET fields = ?, version = ? WHERE id = ?", JSON.stringify(fields), version, id);
   }
 
   async close(): Promise<void> {

@@ -47,29 +47,31 @@ test("a record's title is what its document has in the end, whatever each device
   expect(await ann.changes("note", ann.kbGuid, version)).toMatchObject([{ title: "Trip to Bergen" }]);
 });
 
-test("a device that marks a note doesn't take back when, and that, another one has written in it", async () => {
+test.each([
+  {
+    change: "a mark from before",
+    sent: { dataMd5: "old", dataModified: 1000 },
+    stays: { dataMd5: "new", dataModified: 2000 },
+  },
+  {
+    change: "yesterday's words",
+    sent: { dataMd5: "late", dataModified: 1500, basedOn: ["old"] },
+    stays: { dataMd5: "late", dataModified: 2000 },
+  },
+  {
+    change: "words, after a device whose clock is a year fast,",
+    before: Date.now() + 365 * 86_400_000,
+    sent: { dataMd5: "late", dataModified: 3000, basedOn: ["new"] },
+    stays: { dataMd5: "late", dataModified: 3000 },
+  },
+])("$change from another device leave a note the date of its last words", async ({ before = 2000, sent, stays }) => {
   const note = new TestNote(ann);
   await write(note, "By train");
   const record = { title: "Trip", type: "collaboration" };
-  const [before, after] = [
-    { dataMd5: "before", dataModified: 1000 },
-    { dataMd5: "after", dataModified: 2000 },
-  ];
-  await note.upload({ ...record, ...before, basedOn: [] });
-  await note.upload({ ...record, ...after, basedOn: ["before"] });
-  await note.upload({ ...record, ...before, markers: "red", changedFields: ["markers"] });
-  expect((await note.download()).info).toMatchObject({ markers: "red", ...after });
-});
-
-test("a record tells others of what its writer has typed and never reported", async () => {
-  const note = new TestNote(ann);
-  await write(note, "By train");
-  const { version } = await note.upload({ title: "Trip", type: "collaboration", dataMd5: "train", dataModified: 1000 });
-  await write(note, "By tandem");
-  await search("tandem");
-  const [changed] = await ann.changes("note", ann.kbGuid, version);
-  expect(changed).toMatchObject({ abstractText: "By tandem", dataModified: expect.closeTo(Date.now(), -5) as number });
-  expect(changed?.["dataMd5"]).not.toBe("train");
+  await note.upload({ ...record, dataMd5: "old", dataModified: 1000, basedOn: [] });
+  await note.upload({ ...record, dataMd5: "new", dataModified: before, basedOn: ["old"] });
+  await note.upload({ ...record, ...sent, markers: "red", changedFields: ["markers"] });
+  expect((await note.download()).info).toMatchObject({ markers: "red", ...stays });
 });
 
 test("a title is cut where it would hold up a list, and found by all its words", async () => {

@@ -2,7 +2,7 @@ import { pick } from "es-toolkit";
 import type { User } from "../accounts/Users.ts";
 import { ApiError, CODE, EXTERN } from "../http/ApiError.ts";
 import type { Attachment, AttachmentFields } from "../notes/Attachments.ts";
-import { isCoEdited, mergeFields, type SentFields, TEXT_FIELDS } from "../notes/noteFields.ts";
+import { isCoEdited, mergeFields, type NoteFields, type SentFields, TEXT_FIELDS } from "../notes/noteFields.ts";
 import type { Note } from "../notes/Notes.ts";
 import type { Body, Resource, Writer } from "../notes/Revisions.ts";
 import type { Services } from "../Services.ts";
@@ -152,9 +152,7 @@ export class Uploads {
     if (isCoEdited(fields)) {
       if (!documents.has(kbGuid, docGuid))
         throw new ApiError(CODE.missing, "The note's document has not arrived", EXTERN.editorDataMissing);
-      // Who has only renamed or moved it may not know yet that somebody has written in it since.
-      const tellsOfText = !stored || fields.basedOn || fields.dataModified > stored.fields.dataModified;
-      return { ...fields, ...(!tellsOfText && pick(stored.fields, ["dataMd5", "dataModified"])), protected: 0 };
+      return { ...fields, ...(stored && lastEdit(stored, fields)), protected: 0 };
     }
     if (!stored || revisions.list(stored.id).length === 0) {
       throw new ApiError(CODE.missing, "The note's body has not arrived", EXTERN.noteDataMissing);
@@ -275,6 +273,17 @@ export class Uploads {
 
 function scopeOf({ user, kbGuid, docGuid }: Target): UploadScope {
   return { userGuid: user.userGuid, kbGuid, docGuid };
+}
+
+/**
+ * When somebody has last written in a co-edited note, and the mark of that. Who has only renamed or moved it may not know yet
+ * that others have written since, and who has written may come late. A date that is still to come is nobody's last.
+ */
+function lastEdit({ fields: stored }: Note, sent: SentFields): Pick<NoteFields, "dataMd5" | "dataModified"> {
+  const hasWritten = sent.basedOn || sent.dataModified > stored.dataModified;
+  if (!hasWritten) return pick(stored, ["dataMd5", "dataModified"]);
+  const isLater = stored.dataModified > sent.dataModified && stored.dataModified <= Date.now();
+  return { dataMd5: sent.dataMd5, dataModified: isLater ? stored.dataModified : sent.dataModified };
 }
 
 /** Whether the sent body was made from the stored one, or is the same again. */
