@@ -6,6 +6,8 @@ export const KEY_ORV_DEVICE_ID = "orv_device_id";
 export const KEY_ORV_APP_LOCKER = "orv_device_locker";
 /** "kbGuid:docGuid" of the notes whose records have yet to say that they were edited. */
 export const KEY_UNREPORTED_NOTES = "unreportedNotes";
+/** Followed by the docGuid of such a note: when it was last edited. */
+export const KEY_EDITED = "edited:";
 /** Titles that a closing window could no longer write into their notes' records. */
 export const KEY_UNWRITTEN_TITLES = "unwrittenTitles";
 /** Mentions whose members have yet to be told. */
@@ -53,6 +55,7 @@ interface LocalValues {
   [body: `${typeof KEY_UNWRITTEN_BODY}${string}`]: LeftText;
   [body: `${typeof KEY_UNREADABLE_BODY}${string}`]: LeftText;
   [version: `${typeof KEY_OWN_VERSION}${string}`]: number;
+  [time: `${typeof KEY_EDITED}${string}`]: number;
   [KEY_UNWRITTEN_TITLES]: { kbGuid: string; docGuid: string; title: string }[];
   [KEY_UNREPORTED_NOTES]: string[];
   [KEY_UNSENT_MENTIONS]: UnsentMention[];

@@ -208,8 +208,13 @@ export class DocApi extends KbScopedApi {
     return doc;
   }
 
-  async updateCollaborationDocStatus(docGuid: string, status: CollaborationStatus): Promise<void> {
-    const { coChanged, docChanged } = await this.docs.updateCollaborationDocStatus(this.kbGuid, docGuid, status);
+  async updateCollaborationDocStatus(docGuid: string, status: CollaborationStatus, edited?: number): Promise<void> {
+    const { coChanged, docChanged } = await this.docs.updateCollaborationDocStatus(
+      this.kbGuid,
+      docGuid,
+      status,
+      edited,
+    );
     if (coChanged) await this.refreshDocList(docGuid);
     if (docChanged) this.startSyncKb(docGuid);
   }

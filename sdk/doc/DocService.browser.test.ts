@@ -470,6 +470,19 @@ test("a co-edited note asks for a sync only when its edits have been confirmed",
   expect((await read(device, docGuid)).dataMd5).not.toBe(dataMd5);
 });
 
+test("what was written yesterday and goes up today leaves a co-edited note's date where it is later", async () => {
+  const device = await newDevice(serverUrl);
+  const { docGuid, dataModified } = await addNote(device, { type: "collaboration", html: undefined });
+  const dateAfter = async (edited: number) => {
+    await device.kb.docApi.updateCollaborationDocStatus(docGuid, "localDataModified", edited);
+    return (await read(device, docGuid)).dataModified;
+  };
+  expect([await dateAfter(dataModified - 1000), await dateAfter(dataModified + 1)]).toEqual([
+    dataModified,
+    dataModified + 1,
+  ]);
+});
+
 test("the latest notes come with the pinned ones, and all notes come whole however many they are", async () => {
   const { kb, kbGuid, container } = await newDevice(serverUrl);
   const docs = Array.from({ length: 1001 }, (_, index) => {

@@ -258,18 +258,23 @@ export class DocService extends DocComponent {
     return this.docs.modify({ kbGuid, docGuid }, (doc) => doc.updateAbstract(text));
   }
 
-  /** The step from unconfirmed edits back to "normal" is what makes a co-edited note's record go up. */
+  /**
+   * The step from unconfirmed edits back to "normal" is what makes a co-edited note's record go up.
+   * @param edited When the edits were made, if not just now. A later date of the record stays.
+   */
   async updateCollaborationDocStatus(
     kbGuid: string,
     docGuid: string,
     status: CollaborationStatus,
+    edited?: number,
   ): Promise<{ coChanged: boolean; docChanged: boolean }> {
     let coChanged = false;
     await this.docs.modify({ kbGuid, docGuid }, (doc) => {
       if (!doc.isCollaboration) throw OrvSdkError.forbid("not collaboration");
       coChanged = doc.collaborationStatus !== status;
       doc.collaborationStatus = status;
-      if (status === "localDataModified") doc.dataModified = Date.now();
+      if (status === "localDataModified")
+        doc.dataModified = edited === undefined ? Date.now() : Math.max(edited, doc.dataModified);
       // The server would refuse the record of a note in which the user may no longer write.
       else if (coChanged && doc.canEdit(this.kb, this.account)) doc.dataChanged(true);
     });

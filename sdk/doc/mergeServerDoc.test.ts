@@ -55,9 +55,9 @@ describe("a record from the server meets", () => {
     },
     {
       name: "an open editor whose last edits came after that body",
-      stored: { collaborationStatus: "localDataModified", abstractText: "typed" },
-      server: { dataMd5: "new" },
-      record: { abstractText: "typed" },
+      stored: { collaborationStatus: "localDataModified", abstractText: "typed", dataModified: 2000 },
+      server: { dataMd5: "new", dataModified: 1000 },
+      record: { abstractText: "typed", dataModified: 2000 },
       bodyOutdated: true,
     },
     {

@@ -37,15 +37,12 @@ export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity)
     }
     return { record: unsent, bodyOutdated, coverOutdated };
   }
-  if (bodyDiffers) {
-    // What was typed here last may have yet to get there.
-    if (record.collaborationStatus === "localDataModified") record.updateAbstract(stored.abstractText);
-    return { record, bodyOutdated: true, coverOutdated };
-  }
-
-  record.status = stored.status;
-  record.updateAbstract(stored.abstractText ?? server.abstractText);
-  return { record, bodyOutdated: false, coverOutdated };
+  // What was typed here last may have yet to get there.
+  const hasNewerText = record.collaborationStatus === "localDataModified";
+  if (hasNewerText) record.dataModified = Math.max(stored.dataModified, server.dataModified);
+  if (hasNewerText || !bodyDiffers) record.updateAbstract(stored.abstractText ?? server.abstractText);
+  if (!bodyDiffers) record.status = stored.status;
+  return { record, bodyOutdated: bodyDiffers, coverOutdated };
 }
 
 /** An unsent record, with the server's values in all fields that weren't changed here. */

@@ -5,7 +5,7 @@ import type { CollaborationStatus, DocApi, DocEntity } from "../../../sdk/index.
 import { getAppStore } from "../../store/useAppStore.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { type ReplaceableTask, ReplaceableTasks } from "./ReplaceableTasks.ts";
-import { forgetUnreported, rememberUnreported } from "./unreportedNotes.ts";
+import { forgetUnreported, rememberEdit, rememberUnreported } from "./unreportedNotes.ts";
 import { storeUnwrittenTitles } from "./unwrittenTitles.ts";
 
 const QUIET_MS = 3000;
@@ -44,17 +44,21 @@ export async function writeNoteUpdates(): Promise<void> {
   await updates.runDue(Infinity);
 }
 
-/** It is the step from "localDataModified" to "normal" that uploads the record. */
-export function updateNoteStatus(note: NoteKey, status: CollaborationStatus): void {
+/**
+ * It is the step from "localDataModified" to "normal" that uploads the record.
+ * @param edited When the user has written, if not just now.
+ */
+export function updateNoteStatus(note: NoteKey, status: CollaborationStatus, edited?: number): void {
   const { docGuid } = note;
   if (status === "localDataModified") {
     if (!dirtyReports.has(docGuid)) rememberUnreported(note);
+    rememberEdit(note, edited ?? Date.now());
     dirtyReports.set(docGuid, {});
   }
   const report = dirtyReports.get(docGuid);
   addUpdate(note, `${docGuid}_${status}`, async (docApi) => {
     try {
-      await docApi.updateCollaborationDocStatus(docGuid, status);
+      await docApi.updateCollaborationDocStatus(docGuid, status, edited);
     } catch (err) {
       Logger.error("updateCollaborationDocStatus", { err });
     }

@@ -8,7 +8,7 @@ import { findNoteTab } from "../../store/tabs/tabList.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { adoptUnsentTexts } from "../unsent/adoptUnsentTexts.ts";
 import { isBeingReported, type NoteKey, updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
-import { readUnreportedIds } from "./unreportedNotes.ts";
+import { readEditTime, readUnreportedIds } from "./unreportedNotes.ts";
 
 /** For a server that answers: on a busy machine a new note takes many seconds to get there. */
 const UPLOAD_PATIENCE_MS = 60_000;
@@ -23,7 +23,8 @@ export async function uploadOfflineEdits(
   const docs = new OfflineDocs(store.requireUser());
   if (!(await docs.upload(serverUrl, note, timeoutMs))) return false;
   store.noteViews.setUnstored(note.docGuid, false);
-  updateNoteStatus(note, "localDataModified");
+  // They may be yesterday's.
+  updateNoteStatus(note, "localDataModified", readEditTime(note));
   updateNoteStatus(note, "normal");
   // Only then, since somebody may be writing on.
   updateNoteTextAbstract(note, async () => {
