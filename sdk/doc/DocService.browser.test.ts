@@ -470,17 +470,17 @@ test("a co-edited note asks for a sync only when its edits have been confirmed",
   expect((await read(device, docGuid)).dataMd5).not.toBe(dataMd5);
 });
 
-test("what was written yesterday and goes up today leaves a co-edited note's date where it is later", async () => {
+test("what was written yesterday and goes up today leaves a co-edited note's date where it is later, though not to come", async () => {
   const device = await newDevice(serverUrl);
   const { docGuid, dataModified } = await addNote(device, { type: "collaboration", html: undefined });
-  const dateAfter = async (edited: number) => {
+  const dateAfter = async (edited?: number) => {
     await device.kb.docApi.updateCollaborationDocStatus(docGuid, "localDataModified", edited);
     return (await read(device, docGuid)).dataModified;
   };
-  expect([await dateAfter(dataModified - 1000), await dateAfter(dataModified + 1)]).toEqual([
-    dataModified,
-    dataModified + 1,
-  ]);
+  expect(await dateAfter(dataModified - 1000)).toBe(dataModified);
+  expect(await dateAfter(dataModified + 1)).toBe(dataModified + 1);
+  await dateAfter(dataModified + 365 * 86_400_000);
+  expect(await dateAfter()).toBeLessThanOrEqual(Date.now());
 });
 
 test("the latest notes come with the pinned ones, and all notes come whole however many they are", async () => {

@@ -260,21 +260,20 @@ export class DocService extends DocComponent {
 
   /**
    * The step from unconfirmed edits back to "normal" is what makes a co-edited note's record go up.
-   * @param edited When the edits were made, if not just now. A later date of the record stays.
+   * @param edited When the edits were made. A later date stays, as of others, but none that is still to come.
    */
   async updateCollaborationDocStatus(
     kbGuid: string,
     docGuid: string,
     status: CollaborationStatus,
-    edited?: number,
+    edited = Date.now(),
   ): Promise<{ coChanged: boolean; docChanged: boolean }> {
     let coChanged = false;
     await this.docs.modify({ kbGuid, docGuid }, (doc) => {
       if (!doc.isCollaboration) throw OrvSdkError.forbid("not collaboration");
       coChanged = doc.collaborationStatus !== status;
       doc.collaborationStatus = status;
-      if (status === "localDataModified")
-        doc.dataModified = edited === undefined ? Date.now() : Math.max(edited, doc.dataModified);
+      if (status === "localDataModified") doc.dataModified = Math.max(edited, Math.min(doc.dataModified, Date.now()));
       // The server would refuse the record of a note in which the user may no longer write.
       else if (coChanged && doc.canEdit(this.kb, this.account)) doc.dataChanged(true);
     });

@@ -46,13 +46,13 @@ export async function writeNoteUpdates(): Promise<void> {
 
 /**
  * It is the step from "localDataModified" to "normal" that uploads the record.
- * @param edited When the user has written, if not just now.
+ * @param edited When the user has written. The record is changed later, perhaps after a night in which the device slept.
  */
-export function updateNoteStatus(note: NoteKey, status: CollaborationStatus, edited?: number): void {
+export function updateNoteStatus(note: NoteKey, status: CollaborationStatus, edited = Date.now()): void {
   const { docGuid } = note;
   if (status === "localDataModified") {
     if (!dirtyReports.has(docGuid)) rememberUnreported(note);
-    rememberEdit(note, edited ?? Date.now());
+    rememberEdit(note, edited);
     dirtyReports.set(docGuid, {});
   }
   const report = dirtyReports.get(docGuid);
