@@ -70,3 +70,15 @@ test("what is typed after a colour is taken off looks as what came before it", (
     [color, backgroundColor],
   ]);
 });
+
+test("a colour that is chosen for the next words changes no other command elsewhere", async () => {
+  document.body.innerHTML = "<div contenteditable><p>one</p><p>two</p></div>";
+  getSelection()?.collapse(document.querySelector("p"), 1);
+  runCommand("textColor", { color: "#FF403C" });
+  const line = document.querySelector("p + p") ?? expect.unreachable("no line");
+  const moved = new Promise((resolve) => document.addEventListener("selectionchange", resolve, { once: true }));
+  getSelection()?.selectAllChildren(line);
+  await moved;
+  runCommand("bold");
+  expect(line.innerHTML).toBe("<b>two</b>");
+});

@@ -32,10 +32,16 @@ function setColor(command: string, color: string | undefined): void {
   if (!color) return;
   exec("styleWithCSS", "true");
   exec(command, color);
-  const end = () => exec("styleWithCSS", "false");
-  // At a caret the colour comes with the next words. As markup without CSS, "inherit" would be dark red.
-  if (getRange()?.collapsed) addEventListener("input", () => queueMicrotask(end), { once: true });
-  else end();
+  const place = getRange()?.cloneRange();
+  const end = () => {
+    const now = getRange();
+    // At a caret the colour comes with the next words. As markup without CSS, "inherit" would be dark red.
+    if (now?.collapsed && now.startContainer === place?.startContainer && now.startOffset === place.startOffset) return;
+    document.removeEventListener("selectionchange", end);
+    exec("styleWithCSS", "false");
+  };
+  document.addEventListener("selectionchange", end);
+  end();
 }
 
 /** The key of the palette's colour at the caret, if it is one of these. */
