@@ -13,6 +13,7 @@ import {
 } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import type { PasteData } from "../BlockClass.ts";
+import { hasCtrlOrCmd } from "../keyboard/keyboardTypes.ts";
 import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
 import { checkPastedLength } from "./checkPastedLength.ts";
 import { removeLocks, unwrapComplexBlocks } from "./cloneDocument.ts";
@@ -57,7 +58,8 @@ function readOwnDoc(json: string): DocData | undefined {
 
 /** With Ctrl+Shift+V the browser brings only the text, which isn't meant as Markdown. */
 function isPastingAsText({ lastEvent }: Editor): boolean {
-  return lastEvent instanceof KeyboardEvent && lastEvent.shiftKey && lastEvent.key.toLowerCase() === "v";
+  if (!(lastEvent instanceof KeyboardEvent) || lastEvent.key.toLowerCase() !== "v") return false;
+  return lastEvent.shiftKey && hasCtrlOrCmd(lastEvent);
 }
 
 /** A single cell of a spreadsheet also comes as a table, but is a figure or a few words. */
