@@ -26,6 +26,8 @@ test.skipIf(!findFirefox())("the menu pastes, a line is ticked, and an outsider 
   await activePane(page).getByText("Walk").click({ button: "right" });
   await page.locator(".menu-item", { hasText: /^Paste/ }).click();
   await expectSoon(() => noteLines(page), ["Plan", "WalkWalk"]);
+  await page.keyboard.type(" $x^2$ ");
+  await activePane(page).locator(".box-math > svg").waitFor();
 
   await syncNow(page);
   await noteRow(page, "Letter").click();
@@ -44,4 +46,5 @@ test.skipIf(!findFirefox())("the menu pastes, a line is ticked, and an outsider 
   const outsider = await browser.browser()?.newPage();
   await outsider?.goto(`${serverUrl}/share-plus/note/${plan.path}`);
   await outsider?.getByText("WalkWalk").waitFor();
+  await outsider?.locator(".box-math > svg").waitFor();
 });
