@@ -140,3 +140,16 @@ test("a public page shows an older Markdown note without its signs, and an outli
   await show({ title: "List.md", type: "outline", html: `${style}<div>Fruit</div><div class="orv-hide">Apple</div>` });
   await page.frameLocator("iframe").getByText("Apple").waitFor();
 });
+
+test("a long public note is printed to its end", async () => {
+  const user = await signUp();
+  const lines = Array.from({ length: 99 }, (_each, index) => `Line ${index}.`).join("\n\n");
+  const note = await TestNote.create(user, { title: "Novel.md", type: "lite/markdown", html: `<pre>${lines}</pre>` });
+  await note.setParam("DOCUMENT_PUBLIC", "1");
+  const page = await browser.newPage();
+  onTestFinished(() => page.close());
+  await page.goto(`${serverUrl}/share-plus/note/${note.path}`);
+  await page.getByText("Line 98.").waitFor();
+  const sheets = (await page.pdf()).toString("latin1").match(/\/Type \/Page\b/g);
+  expect(sheets?.length).toBeGreaterThan(2);
+});

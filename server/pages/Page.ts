@@ -63,7 +63,9 @@ body { margin: 0; height: 100vh; display: flex; flex-direction: column; font: 14
 #note { flex: 1; display: flex; outline: none; justify-content: center; align-items: start; overflow: hidden auto; }
 #note > .editor-main { flex: 1; min-width: 0; max-width: 960px; min-height: 100%; margin: 0; background: none; }
 #note > .editor-main > * > .root-container { padding: 32px min(56px, 6vw) 96px; }
-#note > [role=alert] { margin: auto; padding: 24px; }`;
+#note > [role=alert] { margin: auto; padding: 24px; }
+/* What scrolls would end with the first sheet of paper. */
+@media print { body, #note { display: block; height: auto; overflow: visible; } }`;
 
 /** As in the application: notes embed outside pictures and pages, and only our own scripts run. */
 const EDITOR_POLICY = `default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; style-src 'self' 'unsafe-inline'; font-src 'self' data:; \
