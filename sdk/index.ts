@@ -22,6 +22,7 @@ export { OrvCrypto } from "./core/OrvCrypto.ts";
 export { orvPinyin } from "./core/orvPinyin.ts";
 export { Code, Extern, OrvSdkError, ServerCode, ServerExtern } from "./core/OrvSdkError.ts";
 export { OrvTools } from "./core/OrvTools.ts";
+export { findStorageManager } from "./core/PagePlatform.ts";
 export type { Platform } from "./core/Platform.ts";
 export { FILE_REFUSED, type FileRefusal } from "./core/FileRefusal.ts";
 export type { RendererMessageClient } from "./core/RendererMessageClient.ts";

@@ -1,5 +1,5 @@
 import { Logger } from "../base/index.ts";
-import { findServiceWorkers } from "./core/PagePlatform.ts";
+import { findServiceWorkers, findStorageManager } from "./core/PagePlatform.ts";
 import { isMessageOfType, PING_REQUEST, WORKER_PING, type WorkerPing } from "./core/workerPing.ts";
 import { containerHelper } from "./rendererSdk.ts";
 
@@ -30,7 +30,8 @@ export function startSyncWorker(): void {
  * user, who has to know by then what for.
  */
 export function keepStorage(): void {
-  if (findServiceWorkers()) logFailure("ask for persistent storage", navigator.storage.persist());
+  const persisted = findStorageManager()?.persist();
+  if (persisted) logFailure("ask for persistent storage", persisted);
 }
 
 async function register(workers: ServiceWorkerContainer): Promise<void> {

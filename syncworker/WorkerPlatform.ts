@@ -1,5 +1,5 @@
 import { Emitter } from "../base/index.ts";
-import { OrvSdkError, PING_REQUEST, type Platform } from "../sdk/index.ts";
+import { findStorageManager, OrvSdkError, PING_REQUEST, type Platform } from "../sdk/index.ts";
 
 const KEY_WAIT_MS = 10_000;
 
@@ -22,7 +22,7 @@ export class WorkerPlatform implements Platform {
   }
 
   async usedBytes(): Promise<number> {
-    return (await navigator.storage.estimate()).usage ?? 0;
+    return (await findStorageManager()?.estimate())?.usage ?? 0;
   }
 
   /** The worker has no bridge, so a page brings the key with each ping. It is never stored. */

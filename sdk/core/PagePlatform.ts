@@ -11,6 +11,11 @@ export function findServiceWorkers(): ServiceWorkerContainer | undefined {
   return typeof navigator === "undefined" ? undefined : navigator.serviceWorker;
 }
 
+/** Missing outside secure contexts, and in Safari's engine on Linux. */
+export function findStorageManager(): StorageManager | undefined {
+  return navigator.storage;
+}
+
 /** The surroundings of a page. */
 export class PagePlatform implements Platform {
   private key: CryptoKey | undefined;
@@ -33,7 +38,7 @@ export class PagePlatform implements Platform {
   }
 
   async usedBytes(): Promise<number> {
-    return (await navigator.storage.estimate()).usage ?? 0;
+    return (await findStorageManager()?.estimate())?.usage ?? 0;
   }
 
   async credentialKey(): Promise<CryptoKey> {
