@@ -22,6 +22,13 @@ test("menus that a finger opens stay open, and it drags the edge of a pane", asy
   await delay(500);
   await page.locator(".menu-text").getByText("Text", { exact: true }).tap();
 
+  await activePane(page)
+    .getByText("one")
+    .dblclick({ position: { x: 9, y: 9 } });
+  await page.getByRole("button", { name: "Font Color" }).tap();
+  await delay(500);
+  expect(await page.locator(".editor-color-palette").isVisible()).toBe(true);
+
   const list = new NoteListPane(page);
   await list.row("Plan").click({ button: "right" });
   await list.menuEntry("Export").tap();

@@ -155,6 +155,7 @@ export class Popover extends PopoverBase {
   }
 
   private createInstance(options: PopoverOptions): Popup {
+    const stay = (event: PointerEvent) => event.pointerType === "touch" && this.stayAfterTap();
     const instance = positioning.createPopup(options.popoverTarget, {
       ...toProps(options),
       animation: "scale",
@@ -171,9 +172,19 @@ export class Popover extends PopoverBase {
         this.release();
         this.events.emit("hide", this);
       },
+      onDestroy: listen(options.popoverTarget, "click", stay, { capture: true }),
     });
     instance.popper.addEventListener("contextmenu", (event) => event.preventDefault());
     return instance;
+  }
+
+  /** The browser then takes the pointer back to where the mouse rests, which would close what the tap has opened. */
+  private stayAfterTap(): void {
+    const { instance } = this;
+    if (instance?.props.trigger !== HOVER_TRIGGER) return;
+    instance.setProps({ trigger: "manual" });
+    const followMouse = () => instance.setProps({ trigger: HOVER_TRIGGER });
+    document.addEventListener("mousemove", followMouse, { once: true });
   }
 
   private takeCommandTarget({ commandTarget }: PopoverOptions): boolean {

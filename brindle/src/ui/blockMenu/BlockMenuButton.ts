@@ -215,9 +215,6 @@ export class BlockMenuButton extends BlockMenuButtonBase {
     const { editor, block } = this;
     cancelEvent(event);
     if (!block) return;
-    // After a tap the browser takes the pointer back to where the mouse rests, which would close the menu.
-    if (event instanceof PointerEvent && event.pointerType === "touch")
-      this.menu.popover.instance?.setProps({ trigger: "manual" });
     editor.selectBlock(block, 0);
     if (isEmptyTextBlock(block)) return;
     editor.selectEntireBlock(block);
