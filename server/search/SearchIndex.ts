@@ -69,12 +69,25 @@ export class SearchIndex {
       (term) => `"${toUsualForm(term).replaceAll(JOINING_SIGNS, " ").replaceAll(UNSPACED_RUN, beginning)}"*`,
     );
     const long = terms.filter((term) => IS_UNSPACED.test(term) && term.length > MAX_INDEXED_CHARACTERS);
-    const holdsTerm = `AND EXISTS (SELECT 1 FROM noteTexts WHERE noteId = notes.id AND instr(title || char(10) || text, ?))`;
     const sql = `SELECT notes.id AS noteId FROM json_each(?) AS hits CROSS JOIN notes ON notes.id = hits.value ->> 0
-      WHERE kbGuid = ? AND NOT trashed ${holdsTerm.repeat(long.length)}
-      ORDER BY hits.value ->> 1, version DESC LIMIT ${MAX_HITS}`;
+      WHERE kbGuid = ? AND NOT trashed
+      ORDER BY hits.value ->> 1, version DESC LIMIT ${long.length > 0 ? -1 : MAX_HITS}`;
     const hits = await this.words.find(kbGuid, phrases);
-    return hits ? this.db.all(sql, hits, kbGuid, ...long) : [];
+    const notes = hits ? this.db.all<{ noteId: number }>(sql, hits, kbGuid) : [];
+    return long.length > 0 ? this.withWhole(long, notes) : notes;
+  }
+
+  /** The index goes only by the beginnings of long runs. */
+  private async withWhole(runs: string[], notes: { noteId: number }[]): Promise<{ noteId: number }[]> {
+    const holding: { noteId: number }[] = [];
+    const sql = "SELECT title || char(10) || text AS text FROM noteTexts WHERE noteId = ?";
+    for (const note of notes) {
+      const text = toUsualForm(this.db.get<{ text: string }>(sql, note.noteId)?.text ?? "");
+      if (runs.every((run) => text.includes(run))) holding.push(note);
+      if (holding.length === MAX_HITS) break;
+      await nextTurn();
+    }
+    return holding;
   }
 
   private async scan(kbGuid: string, terms: string[]): Promise<{ noteId: number }[]> {

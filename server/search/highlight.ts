@@ -5,6 +5,9 @@ const SNIPPET_LENGTH = 140;
 
 /** Typed as it is on the keyboard, or set by a program. */
 export const APOSTROPHE = /['’]/g;
+/** What stands together with the letter before it, also the vowel "am" of Thai and of Lao. */
+const REST_OF_LETTER = String.raw`(?:(?!\p{sc=Inherited})\p{M}|[ำຳ])*`;
+const CUT_LETTER = new RegExp(`^${REST_OF_LETTER}`, "u");
 const POINTED_LETTER = new RegExp(String.raw`([\p{sc=Arabic}\p{sc=Hebrew}])${POINT}*`, "gu");
 
 /** Texts in which every hit stands between "<em>" and "</em>". Everything else is plain text, not markup. */
@@ -21,7 +24,7 @@ export function highlight(title: string, text: string, terms: string[]): Highlig
       .replaceAll(/[\\^$.*+?()[\]{}|]/g, "\\$&")
       .replaceAll(APOSTROPHE, "['’]")
       .replaceAll(POINTED_LETTER, `$1${POINT}*`);
-  const hits = new RegExp(longestFirst.map(literal).join("|"), "giu");
+  const hits = new RegExp(`(?:${longestFirst.map(literal).join("|")})${REST_OF_LETTER}`, "giu");
   const result: Highlight = {};
   if (withoutAccents(title).search(hits) >= 0) result.title = mark(title, hits);
 
@@ -30,7 +33,7 @@ export function highlight(title: string, text: string, terms: string[]): Highlig
   let start = Math.max(0, firstHit - LEAD_LENGTH);
   if (start > 0) start += text.slice(start, firstHit).indexOf(" ") + 1;
   const passage = text.slice(start, firstHit + SNIPPET_LENGTH).replaceAll(/\p{Surrogate}/gu, "");
-  return { ...result, text: (start > 0 ? "…" : "") + mark(passage, hits) };
+  return { ...result, text: start > 0 ? `…${mark(passage.replace(CUT_LETTER, ""), hits)}` : mark(passage, hits) };
 }
 
 function mark(original: string, hits: RegExp): string {

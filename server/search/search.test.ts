@@ -20,6 +20,8 @@ const PAGES = {
   Chores: "<p>Anna’s turn, don't wait</p>",
   "Öl-Wechsel": "<p>Кое-что à l’École, И/Или, Ä&amp;Ö</p>",
   Scripts: `<p>ไปโรงเรียน यह दान है كَتَبَ Ёлка Άνθρωπος ISPARTA ${"회의록".normalize("NFD")} 1️⃣First</p>`,
+  Khmer: "<p>ព្រះ\u200Bរាជា\u200Bណាចក្រ\u200Bកម្ពុជា</p>",
+  Burmese: "<p>လွတ်လပ်ခွင့\u103Aများရှိသည်</p>",
   Markup: "<p>Write &lt;em&gt;stress&lt;/em&gt;</p><script>hidden()</script>",
 };
 for (const [title, html] of Object.entries(PAGES)) await TestNote.create(ann, { title, html });
@@ -70,6 +72,9 @@ test.each([
   ["елка ανθρωπος ısparta", ["Scripts"]],
   ["회의", ["Scripts"]],
   ["first", ["Scripts"]],
+  ["រាជាណាចក្រ", ["Khmer"]],
+  ["ព្រះរាជាណាចក្រកម្ពុជា", ["Khmer"]],
+  ["လွတ်လပ်ခွင့်များရှိသည်", ["Burmese"]],
   ['" OR *', []],
   ["hidden", []],
   ["bold plans", ["Trip.md"]],
@@ -87,6 +92,7 @@ test.each([
   ["cafe", { text: "Plant apples at the <em>café</em>, 100% sure" }],
   ["anna's", { text: "<em>Anna’s</em> turn, don't wait" }],
   ["كتب елка", { text: "…यह दान है <em>كَتَبَ</em> <em>Ёлка</em> Άνθρωπος ISPARTA 회의록 1️⃣First" }],
+  ["द", { text: "ไปโรงเรียน यह <em>दा</em>न है كَتَبَ Ёлка Άνθρωπος ISPARTA 회의록 1️⃣First" }],
   ["plans", { text: "Trip Some bold <em>plans</em> not - a list & more" }],
   ["stress", { text: "Write <\u2060em><em>stress</em><\u2060/em>" }],
 ])('the hits of "%s" are marked, and nothing else', async (query, highlight) => {

@@ -5,13 +5,15 @@ export const POINT = String.raw`(?:(?=\p{M})[\p{scx=Arabic}\p{scx=Hebrew}])`;
 const POINTS = new RegExp(POINT, "gu");
 /** An emoji's, which would become a part of the next word. */
 const MARKS_OF_NO_LETTER = /(?<![\p{L}\p{M}])\p{M}+/gu;
+/** Where a line may end: Khmer texts have them between most words, and also within long ones. */
+const UNSEEN_BLANKS = /(?<=[\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}])\u200B+/gu;
 
 /**
  * Makes one character of a letter and its accents, or of the parts of a Korean syllable, as most programs write them. The
  * time to order marks grows with the square of their number.
  */
 export function composeLetters(text: string): string {
-  return withoutExtraMarks(text).normalize();
+  return withoutExtraMarks(text).replaceAll(UNSEEN_BLANKS, "").normalize();
 }
 
 /** One form for what people write in several: with a letter and its accent in one character or two, and with or without it. */
