@@ -85,7 +85,13 @@ function Cover({ url }: { url: string }) {
 
 /** With the hits of a search, unless the note has got another title since. */
 function markedTitle({ title, highlight }: DocEntity): string | undefined {
-  return highlight?.title?.replaceAll(/<\/?em>/g, "") === title ? highlight.title : undefined;
+  const searched = highlight?.title?.replaceAll(/<\/?em>/g, "");
+  return searched === toSearchedForm(title) ? highlight?.title : undefined;
+}
+
+/** As the server marks it: with letters and accents in one character, and without the blanks of Khmer, which have no width. */
+function toSearchedForm(title: string): string {
+  return title.replaceAll("\u200B", "").normalize();
 }
 
 function RowBox(props: NoteListItemProps) {
