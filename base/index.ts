@@ -20,6 +20,7 @@ export {
   numberFileName,
   pathJoin,
 } from "./fileNames.ts";
+export { findMatches, type TextSpan } from "./findMatches.ts";
 export { followGap } from "./followGap.ts";
 export { guidOf } from "./guidOf.ts";
 export { Locker } from "./Locker.ts";

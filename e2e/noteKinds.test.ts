@@ -79,7 +79,7 @@ beforeAll(async () => {
     { title: "Mislabelled.md", type: "lite/markdown", html: "<body><div>## Not lite</div><div>$x_1*y_2$</div></body>" },
     {
       title: "Letter",
-      html: `<h2>Dear all</h2><p style="color:#000">red <b>fi</b>sh, blue fish</p>${hostile}<p>Yours</p>`,
+      html: `<h2>Dear all</h2><p style="color:#000">red <b>me</b>nü, blue ${"menü".normalize("NFD")}</p>${hostile}<p>Yours</p>`,
     },
     { title: "Plan", html: "<p>Go home</p>" },
     { title: "Novel", html: Array.from({ length: 99 }, (_each, index) => `<p>Line ${index}.</p>`).join("") },
@@ -214,16 +214,16 @@ describe("a legacy note", () => {
     await noteRow(page, "Letter").click();
     await editPageAtEnd();
     await page.keyboard.press("Control+f");
-    await page.getByRole("search").getByRole("textbox", { name: "Find" }).fill("fish");
+    await page.getByRole("search").getByRole("textbox", { name: "Find" }).fill("menü");
     await page.getByRole("search").getByRole("button", { name: "Replace" }).click();
-    await page.getByRole("search").getByRole("textbox", { name: "Replace" }).fill("fishes");
+    await page.getByRole("search").getByRole("textbox", { name: "Replace" }).fill("menus");
     await page.getByRole("button", { name: "Replace all" }).click();
-    await frame().getByText("red fishes, blue fishes").click();
+    await frame().getByText("red menus, blue menus").click();
     await page.keyboard.press("Control+End");
     await page.keyboard.press("Control+b");
     await page.keyboard.type("!");
     await closeTab();
-    expect(await fetchStored("Letter")).toMatch(/blue fishes.*Yours<b>!<\/b>/s);
+    expect(await fetchStored("Letter")).toMatch(/blue menus.*Yours<b>!<\/b>/s);
 
     await noteRow(page, "Letter").click();
     await editPageAtEnd();

@@ -1,4 +1,5 @@
 /** Marks the matches of a search, and moves the current one through them. */
+import { findMatches, type TextSpan } from "../../../base/index.ts";
 import { readBlockText } from "../blocks/blockData.ts";
 import { highlightText as askBlockToHighlight } from "../blocks/blockHooks.ts";
 import { getTextElement } from "../blocks/blockKinds.ts";
@@ -9,7 +10,6 @@ import { getBoxOffsetInBlock } from "../blocks/text-element/TextRange.ts";
 import type { SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
-import { findMatches, type TextSpan } from "../text/findMatches.ts";
 import type { RichTextDocument } from "../text/RichTextDocument.ts";
 import { isBoxRun } from "../text/textRuns.ts";
 import { animatedScrollTo, getScrollContainer, isVisible } from "../utils/dom.ts";

@@ -1,5 +1,6 @@
 /** The elements that lie over found and replaced text. They sit in a block's tools, so the text itself never changes. */
 import { difference } from "es-toolkit";
+import type { TextSpan } from "../../../base/index.ts";
 import { assert } from "../../../commons/index.ts";
 import { getBlockToolsContainer } from "../blocks/blockElement.ts";
 import { getTextElement } from "../blocks/blockKinds.ts";
@@ -8,7 +9,6 @@ import { findParentBox } from "../blocks/box/boxElement.ts";
 import { getPagePoint, type PagePoint } from "../blocks/text-element/TextRange.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { getEditor } from "../editor/registry.ts";
-import type { TextSpan } from "../text/findMatches.ts";
 import { createElement } from "../utils/dom.ts";
 
 export const FOUND_CLASS = "editor-highlight";

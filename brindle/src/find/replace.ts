@@ -1,10 +1,10 @@
+import { findMatches } from "../../../base/index.ts";
 import { readBlockText } from "../blocks/blockData.ts";
 import { isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { getBlockTextLength } from "../blocks/blockText.ts";
 import { writeBlockText } from "../blocks/selection/blockTextEdits.ts";
 import { rewritingManyTexts } from "../blocks/text-element/keepSelection.ts";
 import type { Editor } from "../editor/Editor.ts";
-import { findMatches } from "../text/findMatches.ts";
 import {
   getCurrentHighligh,
   getCurrentHighlighIndex,

@@ -1,8 +1,8 @@
 import { isEqual, omitBy } from "es-toolkit";
 import Delta, { type Op } from "quill-delta";
+import { findMatches, type TextSpan } from "../../../base/index.ts";
 import { assert, type TextAttributes, type TextOp } from "../../../commons/index.ts";
 import { FILL_CHAR } from "../constant/characters.ts";
-import { findMatches, type TextSpan } from "./findMatches.ts";
 import { RichTextOperations } from "./RichTextOperations.ts";
 import { copyAttributes, createRun, diffRuns, isBoxRun, mergeRuns, withoutEmptyRuns } from "./textRuns.ts";
 

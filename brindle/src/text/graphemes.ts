@@ -1,4 +1,4 @@
-import type { TextSpan } from "./findMatches.ts";
+import type { TextSpan } from "../../../base/index.ts";
 
 const segmenter = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 

@@ -1,4 +1,4 @@
-import { escapeRegExp } from "es-toolkit";
+import { findMatches } from "../../../../base/index.ts";
 import { reveal } from "./outline.ts";
 import { exec, select } from "./pageDom.ts";
 import { getShownRoot } from "./readingView.ts";
@@ -32,10 +32,10 @@ function findAll(keyword: string): Range[] {
     const { node = document.body, start = offset } = starts[passed] ?? {};
     return [node, offset - start];
   };
-  return Array.from(text.matchAll(new RegExp(escapeRegExp(keyword), "gi")), ({ index, 0: hit }) => {
+  return findMatches(text, keyword).map(({ start, end }) => {
     const range = new Range();
-    range.setStart(...locate(index, false));
-    range.setEnd(...locate(index + hit.length, true));
+    range.setStart(...locate(start, false));
+    range.setEnd(...locate(end, true));
     return range;
   });
 }

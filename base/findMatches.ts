@@ -1,4 +1,4 @@
-import { escapeRegExp, uniq } from "es-toolkit";
+import { escapeRegExp, memoize, uniq } from "es-toolkit";
 
 /** A stretch of text in 16-bit units; the end is exclusive. */
 export interface TextSpan {
@@ -6,15 +6,19 @@ export interface TextSpan {
   end: number;
 }
 
+/** Made once for the thousands of lines in which a search looks. */
+const toNeedle = memoize((search: string): RegExp => {
+  const forms = uniq([search, search.normalize("NFC"), search.normalize("NFD")].map(foldCase));
+  return new RegExp(forms.map(escapeRegExp).join("|"), "g");
+});
+
 /**
  * Where `search` occurs in `text`, ignoring case, from left to right and without overlap. A letter and its accent may be
  * one character in one of them, and two in the other: then a match isn't as long as `search`.
  */
 export function findMatches(text: string, search: string): TextSpan[] {
   if (!search) return [];
-  const forms = uniq([search, search.normalize("NFC"), search.normalize("NFD")].map(foldCase));
-  const needle = new RegExp(forms.map(escapeRegExp).join("|"), "g");
-  return Array.from(foldCase(text).matchAll(needle), ({ 0: match, index }) => ({
+  return Array.from(foldCase(text).matchAll(toNeedle(search)), ({ 0: match, index }) => ({
     start: index,
     end: index + match.length,
   }));
