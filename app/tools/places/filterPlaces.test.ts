@@ -13,4 +13,5 @@ test("matches stand at the top with all below them, and none twice", () => {
   expect(filterPlaces(places, " wORK ")).toEqual([{ name: "Woodwork" }, work]);
   expect(filterPlaces(places, " ")).toEqual(places);
   expect(filterPlaces([...places, { name: "İş (2)" }], "iş (")).toEqual([{ name: "İş (2)" }]);
+  expect(filterPlaces([{ name: "Coŀlegi" }], "coŀ")).toHaveLength(1);
 });

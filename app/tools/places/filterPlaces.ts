@@ -5,8 +5,12 @@ export function filterPlaces<Place extends { name: string; children?: Place[] }>
   places: readonly Place[],
   search: string,
 ): readonly Place[] {
-  const wanted = toPattern([search.trim()]);
+  const wanted = search.trim();
+  const pattern = toPattern([wanted]);
+  const lowerCase = wanted.toLowerCase();
+  // The pattern knows accents, but not the upper and lower case of every script.
+  const isWanted = (name: string) => pattern.test(name) || name.toLowerCase().includes(lowerCase);
   const filter = (all: readonly Place[]): readonly Place[] =>
-    all.flatMap((place) => (wanted.test(place.name) ? [place] : filter(place.children ?? [])));
+    all.flatMap((place) => (isWanted(place.name) ? [place] : filter(place.children ?? [])));
   return filter(places);
 }
