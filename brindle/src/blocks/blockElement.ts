@@ -55,6 +55,8 @@ export function getBlockToolsContainer(block: HTMLElement, create = false): HTML
   if (last instanceof HTMLElement && hasClass(last, EDITOR_CLASS.BLOCK_TOOLS)) return last;
   if (!create) return null;
   const tools = createElement("div", [EDITOR_CLASS.BLOCK_TOOLS], block);
+  // Else a colleague's name beside an empty line would tell that line's direction.
+  tools.dir = "ltr";
   tools.contentEditable = "false";
   // The stylesheet positions only the blocks that have something to place.
   block.classList.add("has-block-tools");

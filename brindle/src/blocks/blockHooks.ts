@@ -164,6 +164,12 @@ export function toMarkdown(
   return getBlockClassByType(data.type).toMarkdown?.(doc, containerKey, index, data, options);
 }
 
+/** Outside the editor only a line that runs from right to left says so. */
+export function settleDirection(copy: HTMLElement): void {
+  if (copy.matches(":dir(rtl)")) copy.dir = "rtl";
+  else copy.removeAttribute("dir");
+}
+
 /** The block's markup for an export: without tools and other users' carets, and not editable. */
 export function toHtml(block: HTMLElement): string {
   const hook = getBlockClass(block).toHtml;
@@ -179,5 +185,6 @@ export function toHtml(block: HTMLElement): string {
   for (const extra of copy.querySelectorAll(`.${EDITOR_CLASS.BLOCK_TOOLS}, .fake-caret`)) extra.remove();
   for (const element of [copy, ...copy.querySelectorAll("[contenteditable]")])
     element.setAttribute("contenteditable", "false");
+  for (const line of [copy, ...copy.querySelectorAll<HTMLElement>("[dir]")]) settleDirection(line);
   return copy.outerHTML;
 }

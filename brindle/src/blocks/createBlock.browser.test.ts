@@ -1,8 +1,11 @@
 import { describe, expect, test } from "vitest";
 import type { DocBlock, DocData } from "../../../commons/index.ts";
+import { createCodeDoc } from "../../testing/code.ts";
+import { parseLines } from "../../testing/notation.ts";
 import { openEditor } from "../../testing/openEditor.ts";
 import { createEveryTypeDoc } from "../../testing/sampleDocs.ts";
 import { getCommentInfo, removeComment } from "./blockComments.ts";
+import { getBlockToolsContainer } from "./blockElement.ts";
 import { getChildContainersData, toHtml } from "./blockHooks.ts";
 import { saveData } from "./container/pageEdits.ts";
 import { isPlaceholderBlock } from "./placeholder.ts";
@@ -52,6 +55,34 @@ test.each<[string, object]>([
   );
   expect(saveData(e.editor.rootContainer())).toStrictEqual([bare]);
   expect(e.block(0).style.cssText).toBe("");
+});
+
+/** The text as it shows, from left to right. */
+function readAsShown(element: Element): string {
+  const range = document.createRange();
+  const run = element.querySelector("span")?.firstChild ?? element;
+  const letters = Array.from(element.textContent, (letter, index) => {
+    range.setStart(run, index);
+    range.setEnd(run, index + 1);
+    return { letter, x: range.getBoundingClientRect().x };
+  });
+  const shown = letters.toSorted((a, b) => a.x - b.x);
+  return shown.map(({ letter }) => letter).join("");
+}
+
+test("a line runs the way of its first letter, but code never from right to left", async () => {
+  const text = "אב ab!";
+  const lines = [text, `# ${text}`, `- ${text}`, `1. ${text}`, `[ ] ${text}`, `> ${text}`, "ab אב!"];
+  const { blocks, ...rest } = createCodeDoc([text]);
+  await openEditor({ ...rest, blocks: [...parseLines(lines).map(({ block }) => block), ...blocks] });
+  const shown = Array.from(document.querySelectorAll(".text-element"), readAsShown);
+  expect(shown).toEqual([...Array<string>(6).fill("!ab בא"), "ab בא!", "בא ab!", "after"]);
+});
+
+test("a Hebrew name beside an empty line leaves it as it is", async () => {
+  const e = await openEditor([""]);
+  getBlockToolsContainer(e.block(0), true).append("אב");
+  expect(getComputedStyle(e.block(0)).direction).toBe("ltr");
 });
 
 describe("a placeholder stands for", () => {

@@ -53,6 +53,8 @@ function buildBlock(editor: Editor, id: string, type: string, data: BlockData): 
   block.setAttribute(BLOCK_ATTR.NODE_TYPE, NODE_TYPE.BLOCK);
   block.setAttribute(BLOCK_ATTR.BLOCK_TYPE, type);
   block.className = `${EDITOR_CLASS.BLOCK} ${type}-block`;
+  // Arabic and Hebrew run from right to left, code never does.
+  if (isTextType(type)) block.dir = "auto";
   if (headingTag) addClass(block, HEADING_CLASS_PREFIX + data.heading);
   if (headingTag && data.headingCollapsed) addClass(block, HEADING_COLLAPSED_CLASS);
   if (type === BLOCK_TYPE.EMBED) addClass(block, `${String(data.embedType)}-embed`);

@@ -1,7 +1,7 @@
 // The note, or its selection, in forms that other programs read.
 import { doc2markdown, fragmentToHtml, htmlToFragment } from "../../../commons/index.ts";
 import { storedToBlockData } from "../blocks/blockData.ts";
-import { toHtml, toMarkdown as blockToMarkdown } from "../blocks/blockHooks.ts";
+import { settleDirection, toHtml, toMarkdown as blockToMarkdown } from "../blocks/blockHooks.ts";
 import { getTextElement, isEmbedBlock, isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { getBlockTextLength } from "../blocks/blockText.ts";
 import { withFoldedSection } from "../blocks/HeadingBlock.ts";
@@ -57,6 +57,7 @@ function copyRange({ range, startBlock, collapsed }: BlockSelection): DocumentFr
   const fragment = htmlToFragment("");
   if (collapsed) return fragment;
   fragment.append(range.cloneContents());
+  for (const line of fragment.querySelectorAll<HTMLElement>("[dir]")) settleDirection(line);
   // A range inside one run holds bare text; its formats are on the elements around it.
   const text = isTextTypeBlock(startBlock) ? getTextElement(startBlock) : null;
   let around: Node | null = range.commonAncestorContainer;

@@ -14,6 +14,14 @@ test("the page holds the blocks and our styles, and cannot be edited", async () 
   expect(page.querySelector("[contenteditable=true]")).toBeNull();
 });
 
+test("outside the editor only a line that runs from right to left says so", async () => {
+  const { editor } = await openEditor(["«ab", "אב ab", "ab»"]);
+  for (const html of [editor.toHtml(), editor.selectionToHtml()]) {
+    const page = new DOMParser().parseFromString(html, "text/html");
+    expect(Array.from(page.querySelectorAll<HTMLElement>("[dir]"), ({ dir }) => dir)).toEqual(["rtl"]);
+  }
+});
+
 test.each([
   [true, "body"],
   [false, "Title\nbody"],

@@ -13,7 +13,8 @@ export function getBulletRect(block: HTMLElement): DOMRect {
   const line = getRangeRect(createRange(block, 0)) ?? getLi(block).getBoundingClientRect();
   const style = getComputedStyle(getLi(block), "::before");
   const width = parseFloat(style.width);
-  return new DOMRect(line.left - width - parseFloat(style.marginRight), line.top, width, line.height);
+  const left = style.direction === "rtl" ? line.right : line.left - width;
+  return new DOMRect(left, line.top, width, line.height);
 }
 
 export function getCheckboxRect(block: HTMLElement): DOMRect {

@@ -39,6 +39,14 @@ describe("the numbering menu", () => {
     expect(e.lines()).toEqual(["1. a", "2. x‸b", "3. c"]);
   });
 
+  test("is at the right in Arabic and Hebrew", async () => {
+    const e = await openEditor(["1. a", "2. ב"]);
+    const [left, right] = [0, 1].map((index) => getBulletRect(e.block(index)).x);
+    expect(right).toBeGreaterThan(Number(left) + 500);
+    await clickNumber(e, 1);
+    await findShown(".menu-text", "Start a new list");
+  });
+
   test.each([
     { typed: "7", end: "Enter", after: ["1. a", "7. ‸b", "8. c"] },
     { typed: "7", end: "OK", after: ["1. a", "7. ‸b", "8. c"] },
