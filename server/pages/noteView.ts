@@ -13,13 +13,15 @@ import { html, type Markup } from "./Markup.ts";
 import type { Page } from "./Page.ts";
 
 const VIEW_LIFE_MS = 3_600_000;
-/** Nobody can unfold an outline here. */
+/** Nobody can unfold an outline here. The last two rules are for Arabic and Hebrew. */
 const NOTE_STYLE = `<style>
 body { font: 15px/1.6 system-ui, sans-serif; }
 img { max-width: 100%; }
 html .orv-hide { display: revert !important; }
 html .collapsed::before { box-shadow: none !important; }
 html .collapsed::after { display: none; }
+:is(body, p, div, li, h1, h2, h3, h4, h5, h6, td, th, blockquote):not([dir], [dir] *, [style*="direction:"], [style*="direction:"] *) { unicode-bidi: plaintext; }
+:where(li:not([align]), .orv-editor-outline > :not([align])) { text-align: -webkit-match-parent; text-align: match-parent; }
 </style>`;
 
 /** A ticket names one revision: its holder must not see what is written after a link or a right is taken away. */
@@ -32,10 +34,12 @@ function viewPath({ revisions, signer }: Services, note: Note): string {
 
 /** A note for reading inside one of our pages. The caller has checked that the visitor may read it. */
 export function noteView(services: Services, page: Page, note: Note): Markup {
-  const heading = html`<h1 class="heading">${nameOf(note.fields)}</h1>`;
+  const heading = html`<h1 class="heading" dir="auto">${nameOf(note.fields)}</h1>`;
   if (note.fields.protected) return html`${heading}${page.notice(page.texts.encrypted)}`;
   if (isCoEdited(note.fields)) {
-    const paragraphs = services.texts.bodyLines(note).flatMap((line) => (line ? [html`<p>${line}</p>`] : []));
+    const paragraphs = services.texts
+      .bodyLines(note)
+      .flatMap((line) => (line ? [html`<p dir="auto">${line}</p>`] : []));
     return html`${heading}
       <article>${paragraphs}</article>`;
   }

@@ -29,6 +29,7 @@ export function TitleField(props: ComponentProps<"textarea">) {
   return (
     <Field
       className="note-title"
+      dir="auto"
       rows={1}
       spellCheck={false}
       aria-label={text("editor.titlePlaceholder")}

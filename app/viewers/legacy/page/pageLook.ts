@@ -15,6 +15,14 @@ html:has(> .orv-stand-in) > body { display: none !important; }
 ::highlight(found) { color: #121212; background-color: #fff48e; }
 ::highlight(current) { color: #121212; background-color: #ffa72b; }`;
 
+/**
+ * Lines run the way of their first letter, as Arabic and Hebrew need it, unless the note itself says how. Those with a
+ * marker stay beside it. Chromium writes some values into the note where lines are joined or copied, but not this one.
+ */
+const DIRECTION_STYLE = `
+:is(.orv-editor-body, .orv-editor-body :is(p, div, li, h1, h2, h3, h4, h5, h6, td, th, blockquote)):not([dir], [dir] *, [style*="direction:"], [style*="direction:"] *) { unicode-bidi: plaintext; }
+:where(:is(.orv-editor-body li, .orv-editor-outline > *):not([align], :is([align], center, th) *, [dir], [dir] *, [style*="direction:"], [style*="direction:"] *, [style*="text-align"] *)) { text-align: left; }`;
+
 /** A Markdown note's text is a line for each block, and no paragraphs. */
 const SOURCE_STYLE = `html > body.orv-editor-body :is(div, p) { margin: 0; }`;
 
@@ -43,7 +51,7 @@ export function addStyle(css: string): HTMLStyleElement {
 }
 
 export function installLook(): void {
-  addStyle(PAGE_STYLE + (query.get("readerType") === "markdown" ? SOURCE_STYLE : ""));
+  addStyle(PAGE_STYLE + DIRECTION_STYLE + (query.get("readerType") === "markdown" ? SOURCE_STYLE : ""));
   if (!query.get("isFromOrvClipper")) document.body.classList.add("orv-editor-body");
   new ResizeObserver(fitFrame).observe(document.documentElement);
   setThemeMode(query.get("themeMode"));

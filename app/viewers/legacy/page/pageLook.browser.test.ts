@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { exec } from "./pageDom.ts";
+import { installLook } from "./pageLook.ts";
+
+test("Arabic and Hebrew lines run from right to left, and items stay beside their markers", () => {
+  document.body.innerHTML =
+    "<p>אב ab!</p><p>ab אב!</p><div><ul><li>אב ab!</li></ul></div><p dir='ltr'>אב ab!</p><p style='direction: rtl'>ab אב!</p>";
+  const saved = document.body.innerHTML;
+  installLook();
+  const range = document.createRange();
+  const shown = Array.from(document.querySelectorAll("p, li"), ({ firstChild }) => {
+    const text = firstChild ?? expect.unreachable("an empty line");
+    const [first = 0, last = 0] = [0, 5].map((index) => {
+      range.setStart(text, index);
+      range.setEnd(text, index + 1);
+      return range.getBoundingClientRect().x;
+    });
+    return [last < first ? "to the left" : "to the right", first < innerWidth / 2 ? "at the left" : "at the right"];
+  });
+  expect(shown).toEqual([
+    ["to the left", "at the right"],
+    ["to the right", "at the left"],
+    ["to the left", "at the left"],
+    ["to the right", "at the left"],
+    ["to the left", "at the right"],
+  ]);
+  expect(document.body.innerHTML).toBe(saved);
+
+  document.body.innerHTML = "<div contenteditable><p>one</p><ul><li>two</li></ul></div>";
+  getSelection()?.collapse(document.querySelector("li"), 0);
+  exec("delete");
+  expect(document.querySelector("p")?.innerHTML).toBe("onetwo");
+});
