@@ -43,7 +43,7 @@ const NoteTab = observer(function NoteTab({ tab, active }: { tab: OpenedTab; act
       onCloseRight={() => tabs.closeOtherTabs(tab, OtherTabType.Right)}
     >
       {note && noteViews.isNoteViewBusy(note.docGuid) ? <Loading size={14} /> : <Icon size={14} />}
-      <span className="tab-name" title={name}>
+      <span dir="auto" className="tab-name" title={name}>
         {name}
       </span>
     </TabButton>
