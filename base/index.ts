@@ -7,6 +7,7 @@ export { delay } from "./delay.ts";
 export { Emitter } from "./Emitter.ts";
 export { ExportProgressCode } from "./ExportProgressCode.ts";
 export { findExtraMarks, withoutExtraMarks } from "./extraMarks.ts";
+export { fetchScript } from "./fetchScript.ts";
 export {
   convertToValidFilename,
   cutFileName,
@@ -36,7 +37,7 @@ export { getMarkdownFromHtml, isLiteNote, markdownToHtml } from "./markdownPage.
 export { type Language, matchLanguage } from "./matchLanguage.ts";
 export { contentTypeOf, extensionOf, isUndrawnPicture, mediaTypeOf } from "./mediaTypes.ts";
 export { newGuid, toGuid } from "./newGuid.ts";
-export { getSealedWindow, openSealedPage } from "./openSealedPage.ts";
+export { openSealedPage } from "./openSealedPage.ts";
 export { type Disposer, Owner } from "./Owner.ts";
 export { rsaDecrypt, rsaEncrypt, rsaGenerate, type RsaKey } from "./rsa.ts";
 export { servedType } from "./servedType.ts";

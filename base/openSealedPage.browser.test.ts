@@ -1,18 +1,31 @@
 import { expect, onTestFinished, test } from "vitest";
-import { getSealedWindow, openSealedPage } from "./openSealedPage.ts";
+import { openSealedPage } from "./openSealedPage.ts";
 
-// The refusal comes from the outer page: only there may the policy stand, or Safari loads no script.
-test("the script has no origin, and can't lead its frame elsewhere", async () => {
+async function open(code: string) {
   const frame = document.createElement("iframe");
   onTestFinished(() => frame.remove());
-  const origin = new Promise((resolve) =>
-    addEventListener("message", ({ source, data }) => source === getSealedWindow(frame) && resolve(data)),
+  return { frame, sealed: await openSealedPage(frame, new Blob([code], { type: "text/javascript" }), 30_000) };
+}
+
+test("the passed script has no origin, reaches nothing, and can't lead its frame elsewhere", async () => {
+  const { frame, sealed } = await open(`onmessage = async ({ source }) => {
+    const image = Object.assign(new Image(), { src: "/packages/x.png" });
+    const asked = [fetch("data:,"), image.decode(), import("data:text/javascript,")];
+    const outcomes = await Promise.allSettled(asked);
+    source.postMessage([origin, typeof RTCPeerConnection, ...outcomes.map(({ status }) => status)], "*");
+    location = "http://localhost/";
+  }`);
+  const answer = new Promise((resolve) =>
+    addEventListener("message", ({ source, data }) => source === sealed && resolve(data)),
   );
-  const script = "<script>parent.parent.postMessage(origin, '*'); location = 'http://localhost/'</script>";
-  openSealedPage(frame, "default-src 'none'; script-src 'unsafe-inline'; style-src 'unsafe-inline'", script);
   const refusal = new Promise<SecurityPolicyViolationEvent>((resolve) =>
     frame.contentDocument?.addEventListener("securitypolicyviolation", resolve),
   );
-  expect(await origin).toBe("null");
+  sealed?.postMessage("", "*");
+  expect(await answer).toEqual(["null", "undefined", "rejected", "rejected", "rejected"]);
   expect((await refusal).effectiveDirective).toBe("frame-src");
+});
+
+test("a script that fails isn't waited for", async () => {
+  expect((await open("missing()")).sealed).toBeUndefined();
 });

@@ -1,19 +1,36 @@
-/**
- * Opens a hidden page for a script that deals with what comes from anybody. The script's frame has no origin, and thereby a
- * process of its own. The policy comes on top of the page's own, which both frames inherit. It stands in the outer one: where
- * a frame without an origin adds a policy, Safari no longer knows what "self" is in the inherited one. Nor does Firefox inside
- * a "srcdoc", so the outer page is written.
- */
-export function openSealedPage(frame: HTMLIFrameElement, policy: string, script: string): void {
-  frame.inert = true;
-  document.body.append(frame);
-  const page = frame.contentDocument;
-  page?.open();
-  page?.write(`<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}">
-    <iframe sandbox="allow-scripts" style="position: fixed; inset: 0; width: 100%; height: 100%; border: 0"
-      srcdoc="<!doctype html><body>${script}"></iframe>`);
-  page?.close();
-}
+/** A page of the build, so that it has the policy that it names, and not that of the page which opens it. */
+const SEALED_PAGE_URL = "/packages/sealedPage.html";
 
-/** Where the script runs. From there, the page is the parent's parent. */
-export const getSealedWindow = (frame: HTMLIFrameElement): Window | undefined => frame.contentWindow?.[0];
+/**
+ * Runs a script that deals with what comes from anybody, in a hidden frame. It has no origin, and thereby a process of its
+ * own where the browser has such, and can load nothing: the page passes it all code, which so comes from the offline cache.
+ * @returns Where the script runs. From there, the page is the parent's parent. Nothing when it fails, or doesn't begin in time.
+ */
+export function openSealedPage(frame: HTMLIFrameElement, code: Blob, timeoutMs: number): Promise<Window | undefined> {
+  // There is none in the browser's own page about a failure, of which nothing but the number of frames may be read.
+  const findSealed = () => (frame.contentWindow?.length ? frame.contentWindow[0] : undefined);
+  return new Promise((resolve) => {
+    const end = (opened?: Window) => {
+      clearTimeout(timer);
+      removeEventListener("message", listener);
+      resolve(opened);
+    };
+    const listener = ({ source, data }: MessageEvent) => {
+      const sealed = findSealed();
+      // The first word is whether the code has run to its end.
+      if (sealed && source === sealed) end(data === true ? sealed : undefined);
+    };
+    const timer = setTimeout(end, timeoutMs);
+    addEventListener("message", listener);
+    // The frame inside has loaded, too, by then.
+    const pass = () => {
+      const sealed = findSealed();
+      if (sealed) sealed.postMessage(code, "*");
+      else end();
+    };
+    frame.addEventListener("load", pass, { once: true });
+    frame.inert = true;
+    frame.src = SEALED_PAGE_URL;
+    document.body.append(frame);
+  });
+}

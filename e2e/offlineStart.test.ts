@@ -9,6 +9,7 @@ import type { Page } from "playwright-core";
 import { expect, inject, onTestFinished, test, vi } from "vitest";
 import { distDir } from "../scripts/folders.mjs";
 import { expectSoon } from "./testing/expectSoon.ts";
+import { activePane, writeNewNote } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
 import { createAccount, signIn, waitForMainLayout } from "./testing/signIn.ts";
@@ -56,7 +57,7 @@ async function waitUntilCachedWhole(page: Page, cacheName: string): Promise<void
   }
 }
 
-test("a page starts without a network, and keeps the files of its own build over an update", async (context) => {
+test("a page starts and draws without a network, and keeps the files of its own build over an update", async (context) => {
   const host = await startHost();
   const { page, context: browser } = await opened(context, openBrowserClient(host.url));
   await signIn(page, await createAccount());
@@ -65,6 +66,9 @@ test("a page starts without a network, and keeps the files of its own build over
   host.isUp = false;
   await page.reload();
   await waitForMainLayout(page);
+  await writeNewNote(page, "Plan", "```mermaid", "graph LR;Here-->There");
+  await page.keyboard.press("Escape");
+  await activePane(page).locator("[data-code] svg", { hasText: "There" }).waitFor();
   await page.locator(".orvella-user-menu").click();
   await page.getByRole("menuitem", { name: "Settings" }).click();
   await page.getByRole("tab", { name: "Preference" }).waitFor();

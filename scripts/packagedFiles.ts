@@ -1,7 +1,7 @@
 // Packages that pages load on first use, as they are. They are served under "/packages/", by the build from its copies
 // and during development straight from node_modules. Their digests are in brindle/src/utils/packagedScripts.ts.
 import { cp, mkdir, readFile, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { extname, join } from "node:path";
 import { once } from "es-toolkit";
 import { build, type Plugin } from "vite";
 import { getDefaultDocXTemplate } from "../commons/docx/getDefaultDocXTemplate.ts";
@@ -50,6 +50,7 @@ const BUILT_FILES = new Map([
   ["drawingFrame.js", () => buildScript("brindle/src/drawings/drawingFrame.ts")],
   ["docxWriter.js", () => buildScript("commons/docx/main.ts")],
   ["officeFrame.js", () => buildScript("app/editorext/files/office/officeFrame.ts")],
+  ["sealedPage.html", () => readFile(join(rootDir, "base/sealedPage.html"), "utf8")],
   ["flowchartRenderer.js", () => joinModules(sourceOf("flowchart.js"), { raphael: "Raphael" })],
   ["@plantuml/core/renderer.js", () => toClassicScript(sourceOf("@plantuml/core/plantuml.js"), "PlantUML")],
 ]);
@@ -101,11 +102,9 @@ export function servePackagedFiles(): Plugin {
         const isListed = PACKAGED_FILES.some((listed) => path === listed || path.startsWith(`${listed}/`));
         const content = isListed ? readFile(sourceOf(path)) : built.get(path)?.();
         if (!content) return next();
-        // A frame of an origin of its own loads some.
-        const headers = { "access-control-allow-origin": "*" };
-        const type = path.endsWith(".css") ? "text/css" : "text/javascript";
+        const type = { ".css": "text/css", ".html": "text/html" }[extname(path)] ?? "text/javascript";
         content.then(
-          (bytes) => response.writeHead(200, { ...headers, "content-type": `${type}; charset=utf-8` }).end(bytes),
+          (bytes) => response.writeHead(200, { "content-type": `${type}; charset=utf-8` }).end(bytes),
           () => response.writeHead(404).end(),
         );
       });

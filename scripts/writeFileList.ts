@@ -5,14 +5,10 @@ import { join, relative, sep } from "node:path";
 
 const LIST_NAME = "files.json";
 
-/** They are loaded by the frame that draws diagrams, which no service worker serves. */
-const DRAWING_PACKAGES = /^\/packages\/(?:@plantuml|mermaid|raphael)\//;
-
 /** No page asks for these: the browser fetches the worker itself, and packages bring texts and readable twins. */
 function isAskedFor(path: string, all: ReadonlySet<string>): boolean {
   if (path === `/${LIST_NAME}` || path === "/sw.js" || !/\.\w+$/.test(path) || /\.(?:map|md|txt)$/.test(path))
     return false;
-  if (DRAWING_PACKAGES.test(path)) return false;
   return !path.endsWith(".js") || !all.has(path.replace(/js$/, "min.js"));
 }
 

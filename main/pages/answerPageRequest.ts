@@ -34,7 +34,7 @@ function successHeaders(ext: string) {
   };
 }
 
-/** The packages are public, and a frame that draws has an origin of its own. */
+/** They are public, and the page among them shows nothing: notes draw in it. */
 const isPackage = (path: string) => path.startsWith("packages/");
 const OPEN_TO_ALL = { "Access-Control-Allow-Origin": "*" };
 
@@ -82,9 +82,8 @@ export async function answerPageRequest(request: IncomingMessage, response: Serv
     const ext = extname(file);
     const headers = {
       ...successHeaders(ext),
-      ...(ext === ".html" && NOT_IN_FRAMES),
       ETag: version,
-      ...(isPackage(path) && OPEN_TO_ALL),
+      ...(isPackage(path) ? OPEN_TO_ALL : ext === ".html" && NOT_IN_FRAMES),
     };
     if (request.headers["if-none-match"] === version) return void response.writeHead(304, headers).end();
     await pipeline(createReadStream(file), response.writeHead(200, headers));

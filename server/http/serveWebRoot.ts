@@ -22,9 +22,9 @@ export async function serveWebRoot(webRoot: string, call: Call): Promise<Reply> 
     call.header("if-none-match") === tag
       ? Reply.status(304)
       : Reply.ownFile(path, type.startsWith("text/") ? `${type}; charset=utf-8` : type);
-  // No note and no other site may lead clicks to the application, or sign somebody in there.
-  reply.header("content-security-policy", "frame-ancestors 'none'");
-  // The packages are public, and a frame that draws has an origin of its own.
+  // The packages are public, and the page among them shows nothing: a note draws in it, which may itself lie in a frame.
   if (name.startsWith("packages/")) reply.header("access-control-allow-origin", "*");
+  // No note and no other site may lead clicks to the application, or sign somebody in there.
+  else reply.header("content-security-policy", "frame-ancestors 'none'");
   return reply.header("cache-control", "no-cache").header("etag", tag);
 }

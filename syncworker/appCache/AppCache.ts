@@ -72,7 +72,7 @@ export class AppCache {
     if (build?.has(path)) {
       const reading = build.read(path);
       // A damaged cache, or a proxy that rewrites pages, must not keep the application from ever starting.
-      return request.destination === "document" ? reading.catch(() => fetch(request)) : reading;
+      return request.mode === "navigate" ? reading.catch(() => fetch(request)) : reading;
     }
 
     return fetch(request).catch(async (failure: unknown) => {

@@ -1,4 +1,4 @@
-import { delay, getSealedWindow, Locker, openSealedPage } from "../../../base/index.ts";
+import { fetchScript, Locker, openSealedPage } from "../../../base/index.ts";
 import type { Editor } from "../editor/Editor.ts";
 import type { ScriptAddresses } from "../editor/EditorOptions.ts";
 import { t } from "../locale/i18n.ts";
@@ -12,15 +12,12 @@ import {
   type DrawingRequest,
   type DrawingTheme,
   type FrameRequest,
-  READY_MESSAGE,
 } from "./drawingRequests.ts";
 
 type Drawn = Exclude<DrawingAnswer, { failure: string }>;
 
-/** Scripts may come over a slow network. */
+/** On a busy machine a frame takes seconds to open, and to read the scripts that it is given. */
 const LOAD_TIMEOUT_MS = 30_000;
-/** The frame's word that it is ready may come a little after its load. */
-const READY_DELAY_MS = 3000;
 /** Honest drawings take some tenths of a second. */
 const DRAW_TIMEOUT_MS = 5000;
 /** On a slow device, large ones take as long as that. */
@@ -36,21 +33,14 @@ export function getDrawingTheme({ rootElement, themeMode, mediaQueryList }: Edit
 }
 
 /** The next message's data; nothing when none comes in time. */
-function nextMessage<Data>(
-  target: Window | MessagePort,
-  timeoutMs: number,
-  isExpected: (event: MessageEvent<Data>) => boolean = () => true,
-): Promise<Data | undefined> {
+function nextMessage<Data>(port: MessagePort, timeoutMs: number): Promise<Data | undefined> {
   return new Promise((resolve) => {
-    const end = (data?: Data) => {
+    const timer = setTimeout(resolve, timeoutMs);
+    const listener = ({ data }: MessageEvent<Data>) => {
       clearTimeout(timer);
-      target.removeEventListener("message", listener);
       resolve(data);
     };
-    const listener = (event: Event) =>
-      isExpected(event as MessageEvent<Data>) && end((event as MessageEvent<Data>).data);
-    const timer = setTimeout(end, timeoutMs);
-    target.addEventListener("message", listener);
+    port.addEventListener("message", listener, { once: true });
   });
 }
 
@@ -63,10 +53,16 @@ export interface Drawer {
   };
 }
 
+interface Frame {
+  element: HTMLIFrameElement;
+  /** The window in which its script runs. */
+  sealed: Window;
+}
+
 const queue = new Locker();
 /** Such drawings take seconds. They line up here first, so that any other one waits for no more than one of them. */
 const plantumlQueue = new Locker();
-let frame: HTMLIFrameElement | undefined;
+let frame: Frame | undefined;
 
 /**
  * Browsers give all frames without an origin one process, which ends when the last of them goes. So the files that are
@@ -83,50 +79,36 @@ function endSharedProcess(): void {
 
 /**
  * Opens the hidden page in which all drawings are made. A drawing's source comes from anybody, and some sources never come
- * to an end. The sandbox gives the frame an origin of its own and thereby a process of its own, so that the page stays
- * alive and can remove it. A browser would put a second such frame into the same process.
+ * to an end: the page stays alive and can remove it. A browser would put a second such frame into the same process.
  */
-async function openFrame(cdn: ScriptAddresses | undefined, isRepeated = false): Promise<HTMLIFrameElement> {
-  const opened = createElement("iframe", ["editor-render-frame"]);
-  const toFullUrl = (url: string) => new URL(url, location.href).href;
-  const scriptUrl = toFullUrl(DRAWING_FRAME_URL);
-  const allowed = Object.values(getDrawingScripts(cdn)).flatMap((scripts) => scripts.map(({ url }) => toFullUrl(url)));
-  // On top of the page's own policy, which the frame inherits.
-  const scriptSources = ["'wasm-unsafe-eval'", scriptUrl, ...allowed].join(" ");
-  const policy = `default-src 'none'; script-src ${scriptSources}; style-src 'unsafe-inline'`;
-  openSealedPage(opened, policy, `<script crossorigin src='${scriptUrl}'></script>`);
-  const ready = nextMessage<unknown>(
-    window,
-    LOAD_TIMEOUT_MS,
-    ({ source, data }) => source === getSealedWindow(opened) && data === READY_MESSAGE,
-  );
-  let hasLoaded = false;
-  const loaded = new Promise((resolve) => opened.addEventListener("load", resolve)).then(() => (hasLoaded = true));
-  // By then a script that has not run has failed.
-  if (await Promise.race([ready, loaded.then(() => delay(READY_DELAY_MS))])) return opened;
-  opened.remove();
-  if (!hasLoaded && !isRepeated) {
-    endSharedProcess();
-    return openFrame(cdn, true);
-  }
-  throw new URIError(`The script ${scriptUrl} didn't load correctly.`);
+async function openFrame(isRepeated = false): Promise<Frame> {
+  const element = createElement("iframe", ["editor-render-frame"]);
+  const sealed = await openSealedPage(element, await fetchScript(DRAWING_FRAME_URL), LOAD_TIMEOUT_MS);
+  if (sealed) return { element, sealed };
+  element.remove();
+  if (isRepeated) throw new Error("The frame for drawings didn't open.");
+  endSharedProcess();
+  return openFrame(true);
 }
 
-async function draw(drawer: Drawer, errorPrefix: string, request: DrawingRequest, isRepeated = false): Promise<Drawn> {
-  const { cdn, disableLazyLoading: isExport } = drawer.options;
-  const scripts = getDrawingScripts(cdn)[request.kind];
-  if (!frame?.isConnected) frame = await openFrame(cdn);
+async function draw(
+  isExport: boolean | undefined,
+  errorPrefix: string,
+  message: FrameRequest,
+  isRepeated = false,
+): Promise<Drawn> {
+  if (!frame?.element.isConnected) frame = await openFrame();
   const { port1, port2 } = new MessageChannel();
   port1.start();
-  getSealedWindow(frame)?.postMessage({ scripts, request } satisfies FrameRequest, "*", [port2]);
+  frame.sealed.postMessage(message, "*", [port2]);
   let answer = await nextMessage<DrawingAnswer | typeof BEGIN_MESSAGE>(port1, LOAD_TIMEOUT_MS);
   const hasBegun = !!answer;
-  const drawTimeoutMs = isExport || request.kind === "plantuml" ? PATIENT_TIMEOUT_MS : DRAW_TIMEOUT_MS;
+  const drawTimeoutMs = isExport || message.request.kind === "plantuml" ? PATIENT_TIMEOUT_MS : DRAW_TIMEOUT_MS;
   if (answer === BEGIN_MESSAGE) answer = await nextMessage<DrawingAnswer>(port1, drawTimeoutMs);
   port1.close();
-  if (!answer) frame.remove();
+  if (!answer) frame.element.remove();
   // Something else in the same process held it up, such as a file that was to be shown.
-  if (!hasBegun && !isRepeated) return draw(drawer, errorPrefix, request, true);
+  if (!hasBegun && !isRepeated) return draw(isExport, errorPrefix, message, true);
   let failure = t("common.drawingTooSlow");
   if (typeof answer === "object") {
     if ("failure" in answer) ({ failure } = answer);
@@ -140,16 +122,20 @@ async function draw(drawer: Drawer, errorPrefix: string, request: DrawingRequest
  * @param isNeeded Asked when its turn has come: the source may have been typed on.
  * @throws The renderer's message after the prefix, also for a source that takes too long.
  */
-export function drawInFrame(
-  drawer: Drawer,
+export async function drawInFrame(
+  { options: { cdn, disableLazyLoading: isExport } }: Drawer,
   errorPrefix: string,
   request: DrawingRequest,
   isNeeded = () => true,
 ): Promise<Drawn> {
+  // Before its turn: they may come over a slow network.
+  const scripts = await Promise.all(
+    getDrawingScripts(cdn)[request.kind].map(async (script) => ({ ...script, code: await fetchScript(script.url) })),
+  );
   const takeTurn = () =>
     queue.run(() => {
       if (!isNeeded()) throw new Error("The drawing is not needed any more.");
-      return draw(drawer, errorPrefix, request);
+      return draw(isExport, errorPrefix, { scripts, request });
     });
   return request.kind === "plantuml" ? plantumlQueue.run(takeTurn) : takeTurn();
 }

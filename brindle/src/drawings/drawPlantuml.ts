@@ -1,6 +1,6 @@
 // PlantUML's own engine, translated from Java. It draws what is wrong with a source, and asks for its parts by the names
 // of their files.
-import type { ScriptSource } from "../utils/packagedScripts.ts";
+import type { PassedScript } from "./drawingRequests.ts";
 
 type Callback = (text: string) => void;
 
@@ -56,8 +56,8 @@ let start: Promise<void> | undefined;
 
 /** The engine's first drawing takes seconds, whatever the source is: that time isn't the source's. */
 export function startPlantuml(
-  scripts: ScriptSource[],
-  load: (script: ScriptSource) => Promise<unknown>,
+  scripts: PassedScript[],
+  load: (script: PassedScript) => Promise<unknown>,
 ): Promise<void> {
   globals.PLANTUML_STDLIB_LOADER = (file, onLoaded, onFailed) => {
     const script = scripts.find(({ url }) => url.endsWith(`/${file}`));

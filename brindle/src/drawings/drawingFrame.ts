@@ -2,14 +2,13 @@
 // ends with the frame.
 import type { Chart } from "chart.js";
 import type { Mermaid } from "mermaid";
-import type { ScriptSource } from "../utils/packagedScripts.ts";
 import {
   BEGIN_MESSAGE,
   DRAWING_FONT,
   type DrawingAnswer,
   type DrawingRequest,
   type FrameRequest,
-  READY_MESSAGE,
+  type PassedScript,
 } from "./drawingRequests.ts";
 import { drawMermaid } from "./drawMermaid.ts";
 import { drawPlantuml, startPlantuml } from "./drawPlantuml.ts";
@@ -42,11 +41,12 @@ const renderers = Object.assign(window as unknown as Renderers, { MathJax: FORMU
 
 const loads = new Map<string, Promise<unknown>>();
 
-function loadScript({ url, integrity }: ScriptSource): Promise<unknown> {
+function loadScript({ url, integrity, code }: PassedScript): Promise<unknown> {
   const known = loads.get(url);
   if (known) return known;
   const load = new Promise((resolve, reject) => {
-    const script = Object.assign(document.createElement("script"), { integrity, crossOrigin: "anonymous", src: url });
+    const src = code ? URL.createObjectURL(code) : url;
+    const script = Object.assign(document.createElement("script"), { integrity, crossOrigin: "anonymous", src });
     script.addEventListener("load", resolve);
     script.addEventListener("error", () => reject(new Error(`The script ${url} didn't load correctly.`)));
     document.head.append(script);
@@ -109,4 +109,5 @@ addEventListener("message", async ({ data: { scripts, request }, ports: [port] }
   port?.postMessage(BEGIN_MESSAGE);
   port?.postMessage(await answer(request));
 });
-parent.parent.postMessage(READY_MESSAGE, "*");
+// A page that is older than its server's build waits for this word, and passes no code.
+parent.postMessage("drawingFrameReady", "*");

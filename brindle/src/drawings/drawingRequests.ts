@@ -14,8 +14,13 @@ export type DrawingRequest =
   | { kind: "formula"; code: string }
   | { kind: "chart"; configuration: unknown; width: number; height: number };
 
+/** The frame can't load anything itself, but checks the digest: that would hold up the page. */
+export interface PassedScript extends ScriptSource {
+  code?: Blob;
+}
+
 export interface FrameRequest {
-  scripts: ScriptSource[];
+  scripts: PassedScript[];
   request: DrawingRequest;
 }
 
@@ -24,6 +29,3 @@ export const BEGIN_MESSAGE = "drawingBegins";
 
 /** The markup of a diagram or formula, or the time that a chart took, or the renderer's word on what is wrong. */
 export type DrawingAnswer = { svg: string } | { durationMs: number } | { failure: string };
-
-/** The frame says so when its own script has run. */
-export const READY_MESSAGE = "drawingFrameReady";

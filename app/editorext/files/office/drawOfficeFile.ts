@@ -1,13 +1,11 @@
-import { delay, getSealedWindow, Locker, openSealedPage } from "../../../../base/index.ts";
+import { fetchScript, Locker, openSealedPage } from "../../../../base/index.ts";
 import type { OfficeAnswer, OfficeKind, OfficeRequest } from "./officeRequests.ts";
 
 /** Built from officeFrame.ts, and served beside the packages that pages load on first use. */
 const OFFICE_FRAME_URL = "/packages/officeFrame.js";
 
-/** The script may come over a slow network. */
-const LOAD_TIMEOUT_MS = 30_000;
-/** The frame's word that it is ready may come a little after its load. */
-const READY_DELAY_MS = 3000;
+/** On a busy machine a frame takes seconds to open. */
+const OPEN_TIMEOUT_MS = 30_000;
 /** Honest files take a second or two, and long slide shows some more. */
 const DRAW_TIMEOUT_MS = 60_000;
 const MOST_BYTES = 100_000_000;
@@ -30,41 +28,28 @@ export class UnreadableFileError extends Error {}
 
 const queue = new Locker();
 
-function openFrame(): HTMLIFrameElement {
-  const frame = document.createElement("iframe");
-  const scriptUrl = new URL(OFFICE_FRAME_URL, location.href).href;
-  // On top of the page's own policy, which the frame inherits. No picture loads before it is known to be harmless.
-  const policy = `default-src 'none'; style-src 'unsafe-inline'; script-src ${scriptUrl}`;
-  frame.style.cssText = "position: fixed; left: -3000px; width: 1000px; height: 1000px; visibility: hidden";
-  openSealedPage(frame, policy, `<script src='${scriptUrl}'></script>`);
-  return frame;
-}
-
 /** The next message of the frame; nothing when none comes in time. */
-function nextMessage(frame: HTMLIFrameElement, timeoutMs: number): Promise<unknown> {
+function nextMessage(sealed: Window, timeoutMs: number): Promise<unknown> {
   return new Promise((resolve) => {
     const end = (data?: unknown) => {
       clearTimeout(timer);
       removeEventListener("message", listener);
       resolve(data);
     };
-    const listener = ({ source, data }: MessageEvent) => source === getSealedWindow(frame) && end(data);
+    const listener = ({ source, data }: MessageEvent) => source === sealed && end(data);
     const timer = setTimeout(end, timeoutMs);
     addEventListener("message", listener);
   });
 }
 
 async function askFrame(request: OfficeRequest): Promise<string> {
-  const frame = openFrame();
+  const frame = document.createElement("iframe");
+  frame.style.cssText = "position: fixed; left: -3000px; width: 1000px; height: 1000px; visibility: hidden";
   try {
-    const ready = nextMessage(frame, LOAD_TIMEOUT_MS);
-    const loaded = new Promise((resolve) => frame.addEventListener("load", resolve));
-    // By then a script that has not run has failed.
-    if (!(await Promise.race([ready, loaded.then(() => delay(READY_DELAY_MS))])))
-      throw new Error(`The script ${OFFICE_FRAME_URL} didn't load correctly.`);
-    const answering = nextMessage(frame, DRAW_TIMEOUT_MS);
-    getSealedWindow(frame)?.postMessage(request, "*");
-    const answer = (await answering) as OfficeAnswer | undefined;
+    const sealed = await openSealedPage(frame, await fetchScript(OFFICE_FRAME_URL), OPEN_TIMEOUT_MS);
+    if (!sealed) throw new Error("The frame for office files didn't open.");
+    sealed.postMessage(request, "*");
+    const answer = (await nextMessage(sealed, DRAW_TIMEOUT_MS)) as OfficeAnswer | undefined;
     if (!answer) throw new UnreadableFileError("it takes too long");
     if ("failure" in answer) throw new UnreadableFileError(answer.failure);
     if (answer.markup.length > MOST_MARKUP) throw new UnreadableFileError("it is too large");

@@ -15,7 +15,7 @@ import { prepareSlides } from "./slides/prepareSlides.ts";
 import { readSigns } from "./readSigns.ts";
 import { shrinkPictures } from "./shrinkPictures.ts";
 import { unpack } from "./unpack.ts";
-import { OFFICE_READY_MESSAGE, type OfficeAnswer, type OfficeKind, type OfficeRequest } from "./officeRequests.ts";
+import type { OfficeAnswer, OfficeKind, OfficeRequest } from "./officeRequests.ts";
 
 const SHOW = "ppt/presentation.xml";
 const MOST_SLIDE_BYTES = 100_000_000;
@@ -131,4 +131,5 @@ addEventListener("message", ({ source, data }: MessageEvent<OfficeRequest>) => {
     (error: unknown) => send({ failure: String(error) }),
   );
 });
-parent.parent.postMessage(OFFICE_READY_MESSAGE, "*");
+// A page that is older than its server's build waits for this word.
+parent.postMessage("officeFrameReady", "*");

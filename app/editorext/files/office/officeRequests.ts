@@ -10,6 +10,3 @@ export interface OfficeRequest {
 
 /** The content of a page, or why there is none. */
 export type OfficeAnswer = { markup: string } | { failure: string };
-
-/** The frame says so when its script has run. */
-export const OFFICE_READY_MESSAGE = "officeFrameReady";
