@@ -8,7 +8,7 @@ export const APOSTROPHE = /['’]/g;
 /** What stands together with the letter before it, also the vowel "am" of Thai and of Lao. */
 const REST_OF_LETTER = String.raw`(?:(?!\p{sc=Inherited})\p{M}|[ำຳ])*`;
 const CUT_LETTER = new RegExp(`^${REST_OF_LETTER}`, "u");
-const POINTED_LETTER = new RegExp(String.raw`([\p{sc=Arabic}\p{sc=Hebrew}])${POINT}*`, "gu");
+const POINTED_LETTER = new RegExp(String.raw`([\p{sc=Arabic}\p{sc=Hebrew}\p{sc=Devanagari}])${POINT}*`, "gu");
 
 /** Texts in which every hit stands between "<em>" and "</em>". Everything else is plain text, not markup. */
 export interface Highlight {

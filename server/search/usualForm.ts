@@ -1,7 +1,7 @@
 import { withoutExtraMarks } from "../../base/index.ts";
 
-/** A vowel or another mark of Arabic or Hebrew, which people mostly leave out. */
-export const POINT = String.raw`(?:(?=\p{M})[\p{scx=Arabic}\p{scx=Hebrew}])`;
+/** A vowel or another mark of Arabic or Hebrew, or the dot below a Hindi letter, which people mostly leave out. */
+export const POINT = String.raw`(?:(?=\p{M})[\p{scx=Arabic}\p{scx=Hebrew}\u093c])`;
 const POINTS = new RegExp(POINT, "gu");
 /** An emoji's, which would become a part of the next word. */
 const MARKS_OF_NO_LETTER = /(?<![\p{L}\p{M}])\p{M}+/gu;
@@ -21,9 +21,10 @@ export function toUsualForm(text: string): string {
   return withoutAccents(composeLetters(text)).replaceAll(POINTS, "").replaceAll(MARKS_OF_NO_LETTER, " ");
 }
 
-/** Latin and Greek letters and "ё". Keeps every character at its index. */
+/** Latin and Greek letters, "ё", and the sign of a Hindi nasal, for which many write a dot. Keeps every character at its index. */
 export function withoutAccents(text: string): string {
   return text
     .replaceAll(/[\u00c0-\u024f\u0370-\u03ffЁё\u1e00-\u1fff]/g, (letter) => letter.normalize("NFD").charAt(0))
-    .replaceAll("ı", "i");
+    .replaceAll("ı", "i")
+    .replaceAll("\u0901", "\u0902");
 }
