@@ -132,7 +132,10 @@ describe("writing a note", () => {
     await page.getByPlaceholder("Search").focus();
     await tabTo("[aria-label=Style]");
     await page.keyboard.press("Enter");
-    await button(/^Italic/).press("Enter");
+    // Its buttons learn a moment later what is selected.
+    await button(/^Italic/)
+      .and(page.locator(":enabled"))
+      .press("Enter");
     await activePane(page)
       .locator(".style-italic", { hasText: /^Another$/ })
       .waitFor();
