@@ -20,7 +20,7 @@ img { max-width: 100%; }
 html .orv-hide { display: revert !important; }
 html .collapsed::before { box-shadow: none !important; }
 html .collapsed::after { display: none; }
-:is(body, p, div, li, h1, h2, h3, h4, h5, h6, td, th, blockquote):not([dir], [dir] *, [style*="direction:"], [style*="direction:"] *) { unicode-bidi: plaintext; }
+:is(body, p, div, li, h1, h2, h3, h4, h5, h6, td, th, blockquote):not([dir], [dir] *, [style*="direction:" i], [style*="direction:" i] *) { unicode-bidi: plaintext; }
 :where(li:not([align]), .orv-editor-outline > :not([align])) { text-align: -webkit-match-parent; text-align: match-parent; }
 </style>`;
 

@@ -1,10 +1,13 @@
-import { expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { exec } from "./pageDom.ts";
 import { installLook } from "./pageLook.ts";
 
+// A page is given its look once, and the test runner's styles would count as the note's.
+beforeEach(() => document.head.replaceChildren());
+
 test("Arabic and Hebrew lines run from right to left, and items stay beside their markers", () => {
   document.body.innerHTML =
-    "<p>אב ab!</p><p>ab אב!</p><div><ul><li>אב ab!</li></ul></div><p dir='ltr'>אב ab!</p><p style='direction: rtl'>ab אב!</p>";
+    "<style>p { margin: 0; }</style><p>אב ab!</p><p>ab אב!</p><div><ul><li>אב ab!</li></ul></div><p dir='ltr'>אב ab!</p><p style='direction: rtl'>ab אב!</p>";
   const saved = document.body.innerHTML;
   installLook();
   const range = document.createRange();
@@ -30,4 +33,13 @@ test("Arabic and Hebrew lines run from right to left, and items stay beside thei
   getSelection()?.collapse(document.querySelector("li"), 0);
   exec("delete");
   expect(document.querySelector("p")?.innerHTML).toBe("onetwo");
+});
+
+test.each([
+  "<div style='TEXT-ALIGN: center'><ul><li>one</li></ul></div>",
+  "<style>.menu { text-align: center; }</style><div class='menu'><ul><li>one</li></ul></div>",
+])("an item stands where the note puts its list: %s", (html) => {
+  document.body.innerHTML = html;
+  installLook();
+  expect(getComputedStyle(document.querySelector("li") ?? expect.unreachable("no item")).textAlign).toBe("center");
 });

@@ -15,13 +15,17 @@ html:has(> .orv-stand-in) > body { display: none !important; }
 ::highlight(found) { color: #121212; background-color: #fff48e; }
 ::highlight(current) { color: #121212; background-color: #ffa72b; }`;
 
-/**
- * Lines run the way of their first letter, as Arabic and Hebrew need it, unless the note itself says how. Those with a
- * marker stay beside it. Chromium writes some values into the note where lines are joined or copied, but not this one.
- */
+/** Lines run the way of their first letter, as Arabic and Hebrew need it, unless the note itself says how. */
 const DIRECTION_STYLE = `
-:is(.orv-editor-body, .orv-editor-body :is(p, div, li, h1, h2, h3, h4, h5, h6, td, th, blockquote)):not([dir], [dir] *, [style*="direction:"], [style*="direction:"] *) { unicode-bidi: plaintext; }
-:where(:is(.orv-editor-body li, .orv-editor-outline > *):not([align], :is([align], center, th) *, [dir], [dir] *, [style*="direction:"], [style*="direction:"] *, [style*="text-align"] *)) { text-align: left; }`;
+:is(.orv-editor-body, .orv-editor-body :is(p, div, li, h1, h2, h3, h4, h5, h6, td, th, blockquote)):not([dir], [dir] *, [style*="direction:" i], [style*="direction:" i] *) { unicode-bidi: plaintext; }`;
+
+/**
+ * Lines with a marker stay beside it. Chromium writes some values into the note where lines are joined or copied, but not
+ * this one. It would replace what a list inherits from a stylesheet of the note's own.
+ */
+const ITEM_STYLE = `
+:where(:is(.orv-editor-body li, .orv-editor-outline > *):not([align], :is([align], center, th) *, [dir], [dir] *, [style*="direction:" i], [style*="direction:" i] *, [style*="text-align" i] *)) { text-align: left; }`;
+const OWN_STYLES = 'style:not([orv_style], [name="orv_unsave_style"], #orv_custom_css), link[rel="stylesheet"]';
 
 /** A Markdown note's text is a line for each block, and no paragraphs. */
 const SOURCE_STYLE = `html > body.orv-editor-body :is(div, p) { margin: 0; }`;
@@ -50,8 +54,14 @@ export function addStyle(css: string): HTMLStyleElement {
   return Object.assign(createUnsaved("style", document.head), { textContent: css });
 }
 
+function hasOwnAlignment(): boolean {
+  const sheets = [...document.querySelectorAll(OWN_STYLES)];
+  return sheets.some((sheet) => sheet.localName === "link" || /text-align/i.test(sheet.textContent));
+}
+
 export function installLook(): void {
-  addStyle(PAGE_STYLE + DIRECTION_STYLE + (query.get("readerType") === "markdown" ? SOURCE_STYLE : ""));
+  const itemStyle = hasOwnAlignment() ? "" : ITEM_STYLE;
+  addStyle(PAGE_STYLE + DIRECTION_STYLE + itemStyle + (query.get("readerType") === "markdown" ? SOURCE_STYLE : ""));
   if (!query.get("isFromOrvClipper")) document.body.classList.add("orv-editor-body");
   new ResizeObserver(fitFrame).observe(document.documentElement);
   setThemeMode(query.get("themeMode"));
