@@ -30,7 +30,8 @@ export function openSealedPage(frame: HTMLIFrameElement, code: Blob, timeoutMs: 
     };
     frame.addEventListener("load", pass, { once: true });
     frame.inert = true;
-    frame.src = SEALED_PAGE_URL;
+    // The server overrules a proxy that forbids frames. That would forbid some, were this page in one itself.
+    frame.src = top === window ? SEALED_PAGE_URL : `${SEALED_PAGE_URL}?framed=1`;
     document.body.append(frame);
   });
 }

@@ -28,7 +28,8 @@ async function startHost() {
     if (url === "/files.json") return void response.end(JSON.stringify({ version: "1.0", build: host.build, files }));
     if (url === PIECE) return void response.end(host.build);
     const passed = request(inject("serverUrl") + url, { method, headers }, (answer) => {
-      answer.pipe(response.writeHead(answer.statusCode ?? 500, answer.headers));
+      // As many proxies add it to every file, also to the page in which notes draw.
+      answer.pipe(response.writeHead(answer.statusCode ?? 500, { ...answer.headers, "x-frame-options": "DENY" }));
     });
     incoming.pipe(passed.on("error", () => response.destroy()));
   }).listen(0, "127.0.0.1");

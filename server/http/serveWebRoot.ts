@@ -22,8 +22,12 @@ export async function serveWebRoot(webRoot: string, call: Call): Promise<Reply> 
     call.header("if-none-match") === tag
       ? Reply.status(304)
       : Reply.ownFile(path, type.startsWith("text/") ? `${type}; charset=utf-8` : type);
-  // The packages are public, and the page among them shows nothing: a note draws in it, which may itself lie in a frame.
-  if (name.startsWith("packages/")) reply.header("access-control-allow-origin", "*");
+  if (name.startsWith("packages/")) {
+    // The packages are public, and the page among them shows nothing: a note draws in it.
+    reply.header("access-control-allow-origin", "*");
+    // Browsers then ignore a proxy's X-Frame-Options. A note in a frame goes without, since "*" isn't everybody.
+    if (!call.query("framed")) reply.header("content-security-policy", "frame-ancestors *");
+  }
   // No note and no other site may lead clicks to the application, or sign somebody in there.
   else reply.header("content-security-policy", "frame-ancestors 'none'");
   return reply.header("cache-control", "no-cache").header("etag", tag);
