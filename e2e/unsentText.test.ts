@@ -4,7 +4,6 @@ import { expect, inject, test } from "vitest";
 import { Client, PASSWORD } from "../server/testing/Client.ts";
 import { ROLE } from "../server/teams/KnowledgeBases.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
-import { changeMember } from "./testing/groups.ts";
 import { launchDesktop } from "./testing/launchDesktop.ts";
 import { switchKb, syncNow } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
@@ -150,7 +149,8 @@ test.for([
   await train.keyboard.type("about the lamp\n");
   await pasteFile(train, "view.svg", "image/svg+xml", VIEW);
   await picture(train).waitFor();
-  await changeMember(desk, "Lighthouse", bob.userId, change);
+  const command = change === "Remove" ? "delete_users" : "add_users";
+  await ann.post(`/as/groups/${command}`, { kbGuid, users: [{ userId: bob.userId, userGroup: ROLE.reader }] });
   cable.mend();
 
   const notice = train.getByText("It is kept in a note of its own");
