@@ -155,15 +155,15 @@ test("pictures that a note has got elsewhere are fetched once each, by the next 
     expect(await (await ask(next, `${address}/${hash}.png`)).text()).toBe(content);
 });
 
-test("a picture that is first asked for behind a hotel's login page comes once the network is back", async () => {
+test.each([".png", ".html"])("a %s that is first read behind a hotel's login page comes later", async (extension) => {
   const author = await openClient();
   const address = await openNote(author);
-  const { content, hash } = await upload(author, address, "a.png");
+  const { content, hash } = await upload(author, address, `a${extension}`);
   const reader = await openClient(author);
   await reader.worker.syncAll();
   const { machine } = reader.page;
   const { network } = machine;
-  const show = async () => (await ask(reader, `${address}/${hash}.png`)).text();
+  const show = async () => (await ask(reader, `${address}/${hash}${extension}`)).text();
   machine.network = (url, init) =>
     url.includes("/resources/")
       ? Promise.resolve(new Response("<h1>Our hotel</h1>", { headers: { "Content-Type": "text/html" } }))
@@ -171,6 +171,27 @@ test("a picture that is first asked for behind a hotel's login page comes once t
   await show();
   machine.network = network;
   expect(await show()).toBe(content);
+});
+
+test("where an upload takes long, the next ones don't go side by side", async () => {
+  const client = await openClient();
+  const address = await openNote(client);
+  const { machine } = client.page;
+  const { network } = machine;
+  const clock = vi.spyOn(Date, "now");
+  onTestFinished(() => clock.mockRestore());
+  let [running, most] = [0, 0];
+  machine.network = async (url, init) => {
+    if (!(init.body instanceof FormData)) return network(url, init);
+    most = Math.max(most, ++running);
+    const answer = await network(url, init);
+    running--;
+    clock.mockReturnValue(Date.now() + 60_000);
+    return answer;
+  };
+  await upload(client, address, "a.png");
+  await Promise.all(["b.png", "c.png"].map((name) => upload(client, address, name)));
+  expect(most).toBe(1);
 });
 
 test("an attached script is a download, and none of the application's own", async () => {

@@ -1,7 +1,7 @@
 import { md5 } from "@noble/hashes/legacy.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 import { z } from "zod";
-import { delay, extensionOf, Logger, mediaTypeOf } from "../../base/index.ts";
+import { base64ToBytes, bytesToBase64, delay, extensionOf, Logger, mediaTypeOf } from "../../base/index.ts";
 import { FILE_REFUSED, type FileRefusal } from "../../sdk/index.ts";
 import type { WorkerSession } from "../WorkerSession.ts";
 import { fileHeaders, fileResponse } from "./fileResponse.ts";
@@ -24,6 +24,12 @@ const lookUp = z.object({ name: z.string().catch(""), size: z.number().catch(0) 
 /** With its dot, as the service will write it. */
 function getExtension(fileName: string): string {
   return /\.[a-z\d]{1,10}$/.exec(fileName.toLowerCase())?.[0] ?? "";
+}
+
+/** A file's key is its hash. */
+async function isFile(key: string, data: Blob): Promise<boolean> {
+  const hash = await crypto.subtle.digest("SHA-256", await data.arrayBuffer());
+  return bytesToBase64(new Uint8Array(hash)) === bytesToBase64(base64ToBytes(key));
 }
 
 /** A form, or for a large file the bytes alone, which then stream to the disk. */
@@ -184,9 +190,15 @@ export class EditorResources {
     return new Response(body, { status, headers });
   }
 
-  private async store(key: string, { headers, body }: Response): Promise<Blob | undefined> {
+  private async store(key: string, response: Response): Promise<Blob | undefined> {
     try {
-      await this.cache.put(key, headers.get("Content-Type") ?? UNKNOWN_TYPE, body);
+      const contentType = response.headers.get("Content-Type") ?? UNKNOWN_TYPE;
+      if (contentType.startsWith("text/html")) {
+        const page = await response.clone().blob();
+        // It may be the login page of a hotel's network, which would hide the file for good.
+        if (!(await isFile(key, page))) return page;
+      }
+      await this.cache.put(key, contentType, response.body);
       return (await this.cache.get(key))?.data;
     } catch (err) {
       Logger.error("failed to cache a resource", { err });

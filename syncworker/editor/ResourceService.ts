@@ -1,4 +1,4 @@
-import { LARGE_BODY_MARK, mediaTypeOf } from "../../base/index.ts";
+import { LARGE_BODY_MARK, Locker, mediaTypeOf } from "../../base/index.ts";
 import type { WorkerSession } from "../WorkerSession.ts";
 import { EditorTokens } from "./EditorTokens.ts";
 import { nameOfPath, type ResourceRef } from "./resourceDb.ts";
@@ -8,10 +8,16 @@ const TOKEN_HEADER = "x-brindle-token";
 const TIMEOUT_MS = 30_000;
 const SLOWEST_BYTES_PER_MS = 10;
 const LARGE_BYTES = 8 * 1024 * 1024;
+/** Where one upload takes more of its time, several at once would all run out of it, and begin anew for ever. */
+const SLOW_PART = 0.1;
 const ONLINE = "?online=1";
 
 /** The worker's calls to the editing service about files. Each rejects when there is no token or no network. */
 export class ResourceService {
+  /** Whether the last upload took that much. */
+  private isSlow = false;
+  private readonly turns = new Locker();
+
   constructor(private readonly session: WorkerSession) {}
 
   /** A note can name any address, and a token goes only to the server of its knowledge base. */
@@ -41,9 +47,15 @@ export class ResourceService {
     form.append("file-hash", nameOfPath(ref.hash));
     // The service takes the extension from this name, and the note holds the name already.
     form.append("file", bytes, ref.hash);
-    const send = (mark = "") => this.post(ref, ONLINE + mark, form, TIMEOUT_MS + bytes.size / SLOWEST_BYTES_PER_MS);
+    const timeoutMs = TIMEOUT_MS + bytes.size / SLOWEST_BYTES_PER_MS;
+    const send = (mark = "") => this.post(ref, ONLINE + mark, form, timeoutMs);
     // Only without the mark can a proxy's "too large" be told from a failure of the network.
-    return bytes.size > LARGE_BYTES ? send(LARGE_BODY_MARK).catch(() => send()) : send();
+    if (bytes.size > LARGE_BYTES) return send(LARGE_BODY_MARK).catch(() => send());
+    const sendTimed = () => {
+      const start = Date.now();
+      return send().finally(() => (this.isSlow = Date.now() - start > SLOW_PART * timeoutMs));
+    };
+    return this.isSlow ? this.turns.run(sendTimed) : sendTimed();
   }
 
   async read(ref: ResourceRef, range?: string): Promise<Response> {

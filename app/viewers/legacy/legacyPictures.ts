@@ -44,7 +44,9 @@ export async function pickPictures(view: LegacyView, multiple: boolean): Promise
 export async function storePicturesBySrc(view: LegacyView, pictures: KeyedPicture[]): Promise<void> {
   const store = async ({ key, src }: KeyedPicture) => {
     const file = await downloadObjectToFile(src);
-    return { key, src: file ? await uploadNoteImageFile(view, file) : "" };
+    // A login page in a picture's place must not become its file.
+    const isFound = file && !file.type.startsWith("text/html");
+    return { key, src: isFound ? await uploadNoteImageFile(view, file) : "" };
   };
   const images = await Promise.all(pictures.map(store));
   view.send("executeCommand", { command: "uploadImagesBySrcFinished", params: { images } });

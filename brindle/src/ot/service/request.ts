@@ -1,9 +1,12 @@
+import { debounce } from "es-toolkit";
 import { assert, toBase64URL } from "../../../../commons/index.ts";
 
 export const TOKEN_HEADER_KEY = "x-brindle-token";
 export const BASE_URL_HEADER_KEY = "x-brindle-base-url";
 
 const MOST_ATTEMPTS = 2;
+/** An upload that stands still for so long has lost its connection. Its last bytes may leave the system slowly. */
+const STANDSTILL_MS = 300_000;
 
 /** Who asks, and how to get a fresh token when the service refuses this one. */
 export interface RequestAuth {
@@ -65,7 +68,14 @@ function sendWithProgress(
     xhr.open(config.method ?? "GET", config.url);
     xhr.withCredentials = config.withCredentials ?? false;
     for (const [name, value] of headers) xhr.setRequestHeader(name, value);
-    xhr.upload.onprogress = (event) => config.onUploadProgress?.(event.loaded);
+    // Firefox counts a request's own `timeout` by a clock that can be set.
+    const giveUpLater = debounce(() => xhr.abort(), STANDSTILL_MS);
+    giveUpLater();
+    xhr.upload.onprogress = (event) => {
+      giveUpLater();
+      config.onUploadProgress?.(event.loaded);
+    };
+    xhr.onloadend = giveUpLater.cancel;
     xhr.onerror = xhr.onabort = () => reject(new Error("Network Error"));
     xhr.onload = () => {
       const received = new Headers();

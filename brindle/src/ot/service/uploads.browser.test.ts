@@ -1,8 +1,8 @@
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { toBase64URL } from "../../../../commons/index.ts";
 import { SharedNote } from "../testing/SharedNote.ts";
 import { request } from "./request.ts";
-import { uploadDocThumbnail } from "./uploads.ts";
+import { uploadDocThumbnail, uploadFile } from "./uploads.ts";
 
 /** Longer than one slice of the hash, and new to the server. */
 const newFile = (name = "photo.png") => new File([crypto.randomUUID().repeat(9000)], name);
@@ -54,6 +54,13 @@ describe("an editor's upload", () => {
       origin: { message: "file is empty" },
     });
   });
+
+  test("that a hotel's login page answers has failed", async () => {
+    const note = await SharedNote.create(["text"]);
+    const { editor } = await note.open("ann");
+    const page = "data:text/html,<h1>Our hotel</h1>";
+    await expect(uploadFile(page, editor.auth, newFile(), {}, () => {})).rejects.toThrow("no name");
+  });
 });
 
 test("a refused request is repeated once with a fresh token, and no more", async () => {
@@ -63,4 +70,19 @@ test("a refused request is repeated once with a fresh token, and no more", async
   const reAuthFunc = vi.fn(() => Promise.resolve({ token: "stale too" }));
   await expect(request(`${note.url}/versions`, { token: "stale", reAuthFunc })).rejects.toMatchObject({ status: 403 });
   expect(reAuthFunc).toHaveBeenCalledTimes(2);
+});
+
+test("an upload may take as long as it moves, and is given up once it stands still for five minutes", async () => {
+  const note = await SharedNote.create(["text"]);
+  const auth = await note.auth("ann");
+  const send = (onUploadProgress: () => void) =>
+    request(`${note.url}/resources/none`, auth, { method: "POST", body: { name: "a.png" }, onUploadProgress });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const moving = send(() => vi.advanceTimersByTime(200_000));
+  vi.advanceTimersByTime(200_000);
+  expect((await moving).status).toBe(200);
+  const still = send(() => {});
+  vi.advanceTimersByTime(300_000);
+  await expect(still).rejects.toThrow("Network Error");
 });

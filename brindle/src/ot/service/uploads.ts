@@ -1,12 +1,14 @@
 import { LARGE_BODY_MARK, toErrorMessage } from "../../../../base/index.ts";
 import { assert } from "../../../../commons/index.ts";
 import { hashFile } from "../../utils/file.ts";
-import { baseUrlHeader, request, type RequestAuth, RequestError } from "./request.ts";
+import { baseUrlHeader, request, type RequestAuth, RequestError, type RequestOptions } from "./request.ts";
 
 /** Stands for the rest of the form, and keeps the percentage below 100 until the service has answered. */
 const FORM_BYTES = 500;
 /** A larger file goes past the sync worker: straight from the disk instead of through memory, and with progress. */
 const DIRECT_BYTES = 8 * 1024 * 1024;
+/** What the service answers when it won't take a file. Any other failure is the network's, such as a login page's 404. */
+const REFUSALS = new Set([400, 403, 413, 415]);
 
 /** 0 to 100 while the file goes out. -1 without an error: the service already holds it. */
 export type UploadProgress = (error: Error | undefined, percent: number) => void;
@@ -38,6 +40,13 @@ export async function getFileUrlByHash(
   }
 }
 
+/** Of the answer to an upload. The login page of a hotel's network, say, comes as a success too, but names no file. */
+function readName(answer: unknown): string {
+  const name: unknown = Array.isArray(answer) ? answer[0] : answer;
+  assert(typeof name === "string" && /^[^\s<]+$/.test(name), "the service gave the upload no name");
+  return name;
+}
+
 /** Returns the name under which the service holds the file. */
 export async function uploadFile(
   url: string,
@@ -60,39 +69,37 @@ export async function uploadFile(
   form.append("file-size", String(file.size));
   form.append("file-hash", hash);
   form.append("file", file, file.name);
+  const post = async (target: string, options: RequestOptions) =>
+    readName((await request(target, auth, { method: "POST", headers, ...options })).body);
   const send = (target: string) =>
-    request<string | string[] | undefined>(target, auth, {
-      method: "POST",
+    post(target, {
       body: form,
-      headers,
       withCredentials: true,
       onUploadProgress: (sentBytes) =>
         onProgress(undefined, Math.min(99, (100 * sentBytes) / (file.size + FORM_BYTES))),
     });
   const sendDirectly = () =>
     send(`${url}?online=1${LARGE_BODY_MARK}`).catch((error: unknown) => {
-      const isRefused = error instanceof RequestError && error.status < 500;
+      const isRefused = error instanceof RequestError && REFUSALS.has(error.status);
       if (isRefused || !navigator.serviceWorker?.controller) throw error;
       // The worker keeps it for later. It gets the bare file, since it would have to read a form into memory.
       const query = new URLSearchParams({ "file-hash": hash, "file-name": file.name });
-      return request<string[]>(`${url}?${query}`, auth, { method: "POST", body: file, headers });
+      return post(`${url}?${query}`, { body: file });
     });
-  const { body } = await (thumbnail ? send(`${url}/thumbnail`) : file.size > DIRECT_BYTES ? sendDirectly() : send(url));
+  const name = await (thumbnail ? send(`${url}/thumbnail`) : file.size > DIRECT_BYTES ? sendDirectly() : send(url));
   onProgress(undefined, 100);
-  return (Array.isArray(body) ? body[0] : body) ?? "";
+  return name;
 }
 
 /** `serverUrl` is the HTTP address of the document. */
-export async function uploadResource(
+export function uploadResource(
   serverUrl: string,
   auth: RequestAuth,
   file: File,
   onProgress: UploadProgress,
   options?: UploadOptions,
 ): Promise<string> {
-  const name = await uploadFile(`${serverUrl}/resources`, auth, file, baseUrlHeader(serverUrl), onProgress, options);
-  assert(name, "the service gave the upload no name");
-  return name;
+  return uploadFile(`${serverUrl}/resources`, auth, file, baseUrlHeader(serverUrl), onProgress, options);
 }
 
 /** The error that hosts are told of, with the code "UploadResource" and the cause in `origin`. */
