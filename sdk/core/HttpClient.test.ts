@@ -61,14 +61,17 @@ describe("an answer", () => {
     expect(await setUp(() => answer).http.request({ ...GET, ...config })).toEqual(expected);
   });
 
-  const loginPage = () =>
-    new Response("<h1>Our hotel</h1>", { headers: { "content-type": "text/html; charset=utf-8" } });
+  const loginPage = (status = 200) =>
+    new Response("<h1>Our hotel</h1>", { status, headers: { "content-type": "text/html; charset=utf-8" } });
   const unverified = { returnCode: 200, externCode: "OrvErrorLoginDeviceNoVerified", result: { userGuid: "g" } };
   test.each<[string, object, Partial<RequestConfig>, object]>([
     ["with an HTTP error", new Response("", { status: 404 }), {}, { code: 404, extern: "network", server: true }],
+    ["of a proxy without its server", new Response("", { status: 502 }), {}, { code: 600, server: false }],
     ["with an error code", { returnCode: 2005, returnMessage: "no" }, {}, { code: 2005, msg: "no", server: true }],
     ["that refuses bytes", { returnCode: 2004 }, { responseType: "blob" }, { code: 2004 }],
     ["that is the network's login page", loginPage(), {}, { code: 600, server: false }],
+    ["that is such a page with an error", loginPage(404), {}, { code: 600, server: false }],
+    ["of a proxy that takes nothing so large", loginPage(413), {}, { code: 413, server: true }],
     ["that is such a page in place of a picture", loginPage(), { responseType: "blob" }, { code: 600 }],
     ["that wants the device verified", unverified, {}, { extern: unverified.externCode, data: { userGuid: "g" } }],
   ])("%s fails the call", async (_, answer, config, expected) => {

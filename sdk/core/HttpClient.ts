@@ -19,6 +19,10 @@ const TOP_LEVEL_FIELDS = [
   "shareUrl",
   "shareId",
 ];
+/** Of a proxy that can't reach the server, and of a network that wants a login first. */
+const UNREACHED = new Set([502, 503, 504, 511]);
+/** That something is too large, or comes too often, a proxy says in the server's place. */
+const PROXY_REFUSALS = new Set<number>([Code.LimitError, ServerCode.TooOften]);
 /** A refused note is sent again at every sync, and its page may have megabytes. */
 const MAX_LOGGED_BODY_LENGTH = 2000;
 
@@ -54,8 +58,9 @@ export class HttpClient extends BaseInjectClass {
     );
     const { status, statusText, headers } = answer;
     // No server of ours answers with a web page: it is the login page of a hotel, say, and nothing has arrived.
-    if (status === Code.Ok && headers.get("content-type")?.startsWith("text/html"))
-      throw OrvSdkError.error(Code.Network, "a web page came in place of the server's answer");
+    const isPage = !PROXY_REFUSALS.has(status) && headers.get("content-type")?.startsWith("text/html");
+    if (isPage || UNREACHED.has(status))
+      throw OrvSdkError.error(Code.Network, `the answer isn't the server's: status ${status}`);
     const content = await readContent(answer, config);
     this.logger.debug("request", {
       class: "Http",
@@ -71,7 +76,8 @@ export class HttpClient extends BaseInjectClass {
     if (status !== Code.Ok) {
       const expired = status === Code.NotFound && Number(headers.get("x-orv-code")) === ServerCode.TokenExpired;
       if (expired && !config.ignoreRenewToken) return this.repeatWithNewToken(config, token);
-      throw OrvSdkError.error(status, statusText, Extern.Network, true);
+      // Over HTTP/2 a status has no text.
+      throw OrvSdkError.error(status, statusText || `status ${status}`, Extern.Network, true);
     }
     return isEnvelope(content) && !config.returnData ? this.unwrap(content, config, token) : content;
   }
