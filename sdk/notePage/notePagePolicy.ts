@@ -2,8 +2,8 @@
 // behind the HTML filter.
 
 const DEPLOYMENT_PREFIXES = ["", "/xapp", "/mapp"];
-/** The page's own, and the typesetter that it loads for formulas. */
-const PAGE_SCRIPTS = ["/orvDocument/", "/packages/mathjax/es5/tex-svg-full.js"];
+/** The page's own, and the typesetter that it loads for formulas. Firefox takes what the worker passes for the worker's. */
+const PAGE_SCRIPTS = ["/orvDocument/", "/packages/mathjax/es5/tex-svg-full.js", "/sw.js"];
 
 /** Content-Security-Policy of a note's page: it runs the application's note scripts and none of the note. */
 export function notePagePolicy(origin: string): string {

@@ -8,6 +8,7 @@ const FILL_DELAY_MS = 5000;
 
 /** The server's own routes, some of which end like a file. */
 const SERVER_PATHS = /^\/(?:as|ks|api|editor|share)\//;
+const NOTE_URL = `${location.origin}/ks/note/view/`;
 
 function filePathOf({ method, url }: Request): string | undefined {
   const { origin, pathname } = new URL(url);
@@ -59,12 +60,12 @@ export class AppCache {
   }
 
   private async answer({ request, clientId, resultingClientId }: FetchEvent, path: string): Promise<Response> {
+    let own: CachedBuild | undefined;
     let build: CachedBuild | undefined;
     try {
       // A frame belongs to the page around it, as a worker does.
-      const own = request.destination === "document" ? undefined : await this.buildOf(clientId);
-      if (own) build = own;
-      else if (request.mode === "navigate") build = await this.chooseBuild();
+      if (request.destination !== "document") own = await this.buildOf(clientId);
+      build = own ?? (await (request.mode === "navigate" ? this.chooseBuild() : this.buildAround(clientId)));
       if (resultingClientId) await build?.addClient(resultingClientId);
     } catch (err) {
       Logger.error(`[Service Worker] Failed to fetch cache file from cache : ${path}`, { err });
@@ -72,11 +73,11 @@ export class AppCache {
     if (build?.has(path)) {
       const reading = build.read(path);
       // A damaged cache, or a proxy that rewrites pages, must not keep the application from ever starting.
-      return request.mode === "navigate" ? reading.catch(() => fetch(request)) : reading;
+      return own ? reading : reading.catch(() => fetch(request));
     }
 
     return fetch(request).catch(async (failure: unknown) => {
-      // Such as the frame of a stored note, whose own page was not ours to answer.
+      // Such as a shared note's web page, which was not ours to answer.
       const cached = await this.findBuild((candidate) => candidate.isComplete());
       if (build || !cached?.has(path)) throw failure;
       return cached.read(path);
@@ -111,6 +112,17 @@ export class AppCache {
     }
     for (const other of (await this.openBuilds()).values()) if (other !== build) await other.retire();
     await this.removeExpiredCache();
+  }
+
+  /** For the frame of a stored note, whose own page was not ours to answer. No browser says in which page it is. */
+  private async buildAround(clientId: string): Promise<CachedBuild | undefined> {
+    const client = await this.clients.get(clientId);
+    if (!client?.url.startsWith(NOTE_URL)) return undefined;
+    const windows = await this.clients.matchAll({ type: "window" });
+    const pages = windows.filter(({ frameType }) => frameType !== "nested");
+    return this.findBuild(async (build) =>
+      (await Promise.all(pages.map(({ id }) => build.hasClient(id)))).includes(true),
+    );
   }
 
   private async buildOf(clientId: string): Promise<CachedBuild | undefined> {
