@@ -49,6 +49,14 @@ test("the wait after a failure grows with the square of all failures so far, up 
   expect(waits.slice(24, 27)).toEqual([576_000, 600_000, 600_000]);
 });
 
+test("a clock that is set back puts no task off", async () => {
+  const runs = setUp().add({ period: 60_000 });
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.setSystemTime(-3_600_000);
+  await vi.advanceTimersByTimeAsync(70_000);
+  expect(runs.length).toBe(2);
+});
+
 test.each([
   { name: "its tries are used up", maxTries: 1, failure: new Error("failed") },
   { name: "the password is wrong", maxTries: 0, failure: OrvSdkError.error(31002, "password") },

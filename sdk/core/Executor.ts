@@ -75,8 +75,15 @@ export class Executor extends BaseInjectClass {
     while (this.mayContinue()) {
       const next = this.earliest();
       const waitMs = next ? next.executeAt - Date.now() : IDLE_MS;
-      if (next && waitMs <= 0) void this.run(next);
-      else await this.idle(Math.min(waitMs, IDLE_MS));
+      if (next && waitMs <= 0) {
+        void this.run(next);
+        continue;
+      }
+      const start = Date.now();
+      await this.idle(Math.min(waitMs, IDLE_MS));
+      const setBackMs = start - Date.now();
+      // Else a clock that is put right would put the next sync off by hours.
+      if (setBackMs > 0) for (const task of this.pending.values()) task.executeAt -= setBackMs;
     }
   }
 

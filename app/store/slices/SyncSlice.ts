@@ -79,10 +79,13 @@ export class SyncSlice implements StoreSlice {
   startKeepAliveTimer(): void {
     this.stopKeepAliveTimer();
     this.keepAliveTimer = setInterval(() => this.store.user?.sync(), KEEP_ALIVE_MS);
+    // After a long time without a network, the worker's own tries are minutes apart.
+    window.addEventListener("online", this.request);
   }
 
   stopKeepAliveTimer(): void {
     clearInterval(this.keepAliveTimer);
+    window.removeEventListener("online", this.request);
   }
 
   resetUser(): void {

@@ -22,6 +22,7 @@ async function connect(answersHandshake = true) {
   class SilentSocket extends EventTarget {
     static readonly CLOSING = 2;
     readyState = 1;
+    bufferedAmount = 0;
     readonly sent: { a: string; auth?: EditorAuth }[] = [];
 
     constructor() {
@@ -39,10 +40,16 @@ async function connect(answersHandshake = true) {
     }
   }
   const fetch = vi.fn((_url: string) => Promise.resolve(Response.json({ read: "read" })));
+  let changeNetwork = () => {};
   const link = new AuthConnection("wss://host/editor/kb/a-note", reAuth, {
     ...browserHost,
     fetch,
     WebSocket: SilentSocket,
+    isOnline: () => true,
+    onNetworkChange: (listener) => {
+      changeNetwork = listener;
+      return () => {};
+    },
   });
   await link.init(AUTH);
   await vi.advanceTimersByTimeAsync(10);
@@ -51,7 +58,7 @@ async function connect(answersHandshake = true) {
     await vi.advanceTimersByTimeAsync(0);
   };
   if (answersHandshake) await say({ a: "hs", protocol: 1, id: "client", type: "json0" });
-  return { link, sockets, say, fetch, reAuth };
+  return { link, sockets, say, fetch, reAuth, changeNetwork };
 }
 
 test.each([true, false])(
@@ -67,6 +74,30 @@ test.each([true, false])(
     expect([sockets.length, link.connected]).toEqual([2, false]);
   },
 );
+
+test.each([
+  { what: "an answer", answers: true, unsentBytes: 0, sockets: 1 },
+  { what: "silence", answers: false, unsentBytes: 0, sockets: 2 },
+  { what: "silence while a long text goes out", answers: false, unsentBytes: 400_000, sockets: 1 },
+])(
+  "after a change of the network, $what on the socket leaves $sockets",
+  async ({ answers, unsentBytes, ...expected }) => {
+    const { sockets, say, changeNetwork } = await connect();
+    Object.assign(sockets[0] ?? {}, { bufferedAmount: unsentBytes });
+    changeNetwork();
+    expect(sockets[0]?.sent.at(-1)?.a).toBe("ping");
+    if (answers) await say({ a: "pong" });
+    await vi.advanceTimersByTimeAsync(22_000);
+    expect(sockets.length).toBe(expected.sockets);
+  },
+);
+
+test("a clock that is put back hides no silence", async () => {
+  const { sockets } = await connect();
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await vi.advanceTimersByTimeAsync(210_000);
+  expect(sockets.length).toBe(2);
+});
 
 test("a refused token is replaced for the next handshake, five times in a row at most", async () => {
   const { link, sockets, say, reAuth, fetch } = await connect();

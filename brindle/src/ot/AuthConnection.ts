@@ -1,7 +1,7 @@
 import { clamp } from "es-toolkit";
 import ReconnectingWebSocket from "reconnecting-websocket";
 import { Connection, type Presence } from "sharedb/lib/client/index.js";
-import { Emitter, toErrorMessage } from "../../../base/index.ts";
+import { type Disposer, Emitter, toErrorMessage } from "../../../base/index.ts";
 import { assert, genId, MERGE_RULES, type DocData } from "../../../commons/index.ts";
 import type { EditorAuth } from "../interface/EditorAuth.ts";
 import { OnlineDoc } from "./OnlineDoc.ts";
@@ -19,6 +19,9 @@ import {
 const TICK_MS = 1000;
 const PING_AFTER_MS = 50_000;
 const RECONNECT_AFTER_MS = 150_000;
+/** For a sign of life from a socket that is older than the present network, behind what it still has to send. */
+const SIGN_OF_LIFE_MS = 20_000;
+const SLOWEST_BYTES_PER_MS = 10;
 const REAUTH_RETRY_MS = 200;
 const MOST_REAUTHS = 5;
 /** For the answer to begin; a long history may then take as long as it needs. */
@@ -77,6 +80,8 @@ export class AuthConnection {
   private ping: ReturnType<typeof setTimeout> | undefined;
   /** Or when the socket was opened: it may be silent from the first moment. */
   private lastReceiveTime = 0;
+  private lifeTest: ReturnType<typeof setTimeout> | undefined;
+  private readonly stopListening: Disposer;
   private ended = false;
 
   constructor(
@@ -88,6 +93,8 @@ export class AuthConnection {
     private readonly clientId = genId(),
   ) {
     this.baseHttpURL = getBaseURL(url);
+    // Before anybody else, who may ask for a long document: the answer to the test would have to wait behind it.
+    this.stopListening = host.onNetworkChange(() => this.testSocket());
   }
 
   /** @throws HttpAuthError when the service does not accept the record. */
@@ -134,7 +141,7 @@ export class AuthConnection {
     let wasOpen = false;
     ws.addEventListener("open", () => {
       wasOpen = true;
-      this.lastReceiveTime = this.host.now();
+      this.noteSignOfLife();
       this.ping ??= setTimeout(() => this.tick(), TICK_MS);
       this.events.emit("open");
     });
@@ -169,6 +176,8 @@ export class AuthConnection {
     this.reAuthFunc = undefined;
     this.setConnected(false);
     clearTimeout(this.ping);
+    clearTimeout(this.lifeTest);
+    this.stopListening();
     this.ws?.close();
     this.ws = this.connection = undefined;
     if (logout) this.logout();
@@ -205,7 +214,7 @@ export class AuthConnection {
       if (frame.a === "hs") Object.assign(frame, { auth: this.authRecord, takesFixups: true, mergeRules: MERGE_RULES });
     });
     connection.on("receive", (request: { data: { a?: string; err?: unknown } | null }) => {
-      this.lastReceiveTime = this.host.now();
+      this.noteSignOfLife();
       if (this.ended) request.data = null;
       const frame = request.data;
       if (!frame) return;
@@ -227,15 +236,35 @@ export class AuthConnection {
     this.events.emit(connected ? "connected" : "disconnected");
   }
 
+  private noteSignOfLife(): void {
+    this.lastReceiveTime = this.host.now();
+    clearTimeout(this.lifeTest);
+  }
+
+  /** The socket may have been lost with the network that it was opened in, and nothing would tell. */
+  private testSocket(): void {
+    const { ws } = this;
+    clearTimeout(this.lifeTest);
+    if (!ws || ws.readyState !== ws.OPEN || !this.host.isOnline(this.url)) return;
+    this.sendPing();
+    this.lifeTest = setTimeout(() => ws.reconnect(), SIGN_OF_LIFE_MS + ws.bufferedAmount / SLOWEST_BYTES_PER_MS);
+  }
+
+  private sendPing(): void {
+    this.ws?.send(JSON.stringify({ a: "ping", id: this.connection?.id, ts: this.host.now() }));
+  }
+
   /** A socket whose peer has vanished looks open for a long time; only silence gives it away. */
   private tick(): void {
-    const { ws, connection, lastReceiveTime } = this;
+    const { ws, connection } = this;
     const now = this.host.now();
-    const silentMs = now - lastReceiveTime;
+    // Else a clock that was put back would hide any silence until it is as late again.
+    this.lastReceiveTime = Math.min(this.lastReceiveTime, now);
+    const silentMs = now - this.lastReceiveTime;
     // Until a ping is due there is nothing to do, and a page has a link for each of its tabs.
     this.ping = setTimeout(() => this.tick(), clamp(PING_AFTER_MS - silentMs, TICK_MS, PING_AFTER_MS));
     if (!ws || !connection || ws.readyState !== ws.OPEN) return;
-    if (silentMs > PING_AFTER_MS) ws.send(JSON.stringify({ a: "ping", id: connection.id, ts: now }));
+    if (silentMs > PING_AFTER_MS) this.sendPing();
     if (silentMs > RECONNECT_AFTER_MS) ws.reconnect();
   }
 

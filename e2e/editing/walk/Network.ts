@@ -26,6 +26,7 @@ class Pipe {
 export class SimulatedSocket extends EventTarget {
   static readonly CLOSING = 2;
   readyState = 0;
+  readonly bufferedAmount = 0;
   readonly up: Pipe;
   readonly down: Pipe;
   /** Called right after a write has left. */
