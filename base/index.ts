@@ -39,6 +39,7 @@ export { contentTypeOf, extensionOf, isUndrawnPicture, mediaTypeOf } from "./med
 export { newGuid, toGuid } from "./newGuid.ts";
 export { openSealedPage } from "./openSealedPage.ts";
 export { type Disposer, Owner } from "./Owner.ts";
+export { readDistinctKeys } from "./readDistinctKeys.ts";
 export { rsaDecrypt, rsaEncrypt, rsaGenerate, type RsaKey } from "./rsa.ts";
 export { servedType } from "./servedType.ts";
 export { isDrawable, LOST_ID, withoutReferences } from "./svg/drawable.ts";

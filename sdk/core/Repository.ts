@@ -1,4 +1,5 @@
 import { Dexie, type Collection, type IndexableType, type Table, type UpdateSpec } from "dexie";
+import { readDistinctKeys } from "../../base/index.ts";
 import type { Container } from "./Container.ts";
 import type { Database } from "./Database.ts";
 import type { TableName } from "./schema.ts";
@@ -61,8 +62,8 @@ export abstract class Repository<Row extends object, Key extends KeyParts> {
   }
 
   /** The knowledge bases that have rows, of a table with an index by their guid. */
-  async kbGuids(): Promise<string[]> {
-    return (await this.table.orderBy("kbGuid").uniqueKeys()) as string[];
+  kbGuids(): Promise<string[]> {
+    return readDistinctKeys(this.table, "kbGuid");
   }
 
   /** Changes the named fields. A missing row stays missing. */

@@ -1,4 +1,5 @@
 import { Dexie } from "dexie";
+import { readDistinctKeys } from "../../../base/index.ts";
 import type { EditorAuth, SetAsideDoc } from "../../../brindle/index.ts";
 import type { DocData } from "../../../commons/index.ts";
 import { type DocEntity, OrvSdkError, type UserServices } from "../../../sdk/index.ts";
@@ -82,7 +83,7 @@ export class OfflineDocs {
     const db = openEditorDb();
     try {
       const ids = await db.transaction("r", ["docs", "ops"], async () => {
-        const unconfirmed = (await db.table("ops").orderBy("id").uniqueKeys()).filter((id) => typeof id === "string");
+        const unconfirmed = await readDistinctKeys(db.table("ops"), "id");
         const rows: (OfflineRow | undefined)[] = await db.table("docs").bulkGet(unconfirmed);
         return unconfirmed.filter((_id, index) => rows[index]?.setAside === undefined);
       });

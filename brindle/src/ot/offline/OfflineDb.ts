@@ -1,5 +1,5 @@
 import { Dexie, type DexieOptions, type Table } from "dexie";
-import { guidOf } from "../../../../base/index.ts";
+import { guidOf, readDistinctKeys } from "../../../../base/index.ts";
 import type { DocData } from "../../../../commons/index.ts";
 import type { DataChange } from "./merge.ts";
 import { linesOf, setAside, type SetAside } from "./setAside.ts";
@@ -93,7 +93,7 @@ export class OfflineDb {
   /** Those that wait for a note of their own. */
   async getSetAside(): Promise<DocRow[]> {
     // They are all unconfirmed, which spares reading every document of the device.
-    const ids = (await this.ops.orderBy("id").uniqueKeys()) as string[];
+    const ids = await readDistinctKeys(this.ops, "id");
     return (await this.docs.bulkGet(ids)).filter((row) => row?.setAside !== undefined) as DocRow[];
   }
 
