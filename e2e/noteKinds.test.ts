@@ -318,6 +318,9 @@ describe("a legacy note", () => {
     await page.locator("button.kinds").click();
     await page.getByRole("menuitem", { name: /Outline/ }).click();
     await frame().locator("body[contenteditable=true]:focus").waitFor();
+    // The only row stays when its only letter goes.
+    await page.keyboard.type("G");
+    await page.keyboard.press("Backspace");
     for (const keys of ["Fruit\n", "Apple\nPear\n\nBread\n"]) {
       await page.keyboard.type(keys);
       await page.keyboard.press("Tab");

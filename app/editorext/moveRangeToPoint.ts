@@ -1,4 +1,5 @@
-function findCaretAt(x: number, y: number): { node?: Node; offset?: number } {
+/** Both fields are absent where there is none. */
+export function findCaretAt(x: number, y: number): { node?: Node; offset?: number } {
   if (typeof document.caretPositionFromPoint === "function") {
     const position = document.caretPositionFromPoint(x, y);
     return { node: position?.offsetNode, offset: position?.offset };

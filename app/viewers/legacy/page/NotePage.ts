@@ -4,7 +4,7 @@ import { watchReader } from "../../../viewkit/watchReader.ts";
 import { getLastHit } from "./findInPage.ts";
 import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
-import { reveal, startOutline, tidyOutline } from "./outline.ts";
+import { getSelectedRows, keepRow, reveal, startOutline, tidyOutline } from "./outline.ts";
 import { OutlineHistory } from "./OutlineHistory.ts";
 import {
   exec,
@@ -49,6 +49,9 @@ export class NotePage {
   wantedCaret: Range | undefined;
   /** Leads back to where the user has last written, or pressed while reading. False when they have read on since. */
   private goBack: (() => boolean) | undefined;
+
+  /** In which the last edit of an outline began. */
+  private row: HTMLElement | undefined;
 
   private readonly history = this.isOutline ? new OutlineHistory() : undefined;
 
@@ -147,7 +150,7 @@ export class NotePage {
   /** Runs a change that is not plain typing, unless the note is only read. */
   edit(change: () => unknown): void {
     if (this.isReadOnly) return;
-    this.history?.begin();
+    this.beginInput();
     change();
     this.settle();
   }
@@ -161,11 +164,14 @@ export class NotePage {
     this.settle();
   }
 
-  beginInput({ inputType, isComposing }: InputEvent): void {
-    this.history?.begin(inputType, isComposing);
+  beginInput({ inputType, isComposing }: Partial<InputEvent> = {}): void {
+    if (!this.history) return;
+    this.history.begin(inputType, isComposing);
+    [this.row] = getSelectedRows();
   }
 
   endInput(inputType: string): void {
+    if (inputType.startsWith("delete")) keepRow(this.row);
     if (this.isOutline && inputType !== "insertText") tidyOutline();
     this.history?.end();
     this.markModified();

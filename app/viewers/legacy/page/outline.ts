@@ -178,11 +178,24 @@ export function handleOutlineInput(inputType: string): boolean {
     splitRow(row);
     return true;
   }
-  // Joining two rows would delete the hidden ones between them.
   const isBackward = inputType.endsWith("Backward");
-  if (!inputType.startsWith("delete") || !isCaretAt(isBackward ? "start" : "end", row)) return false;
-  reveal(isBackward ? row.previousElementSibling : row.nextElementSibling);
-  return false;
+  if (!/^delete.*ward$/.test(inputType) || !isCaretAt(isBackward ? "start" : "end", row)) return false;
+  const other = isBackward ? row.previousElementSibling : row.nextElementSibling;
+  if (!other?.classList.contains(HIDDEN)) return false;
+  // Joining two rows would delete the hidden ones between them. What Safari is about to delete is settled by now.
+  reveal(other);
+  exec(isBackward ? "delete" : "forwardDelete");
+  return true;
+}
+
+/** Safari takes a row away with the last of its text. Other browsers do so where it was the only one. */
+export function keepRow(row: HTMLElement | undefined): void {
+  const { startContainer, startOffset = 0 } = getRange() ?? {};
+  const line = startContainer === document.body ? startContainer.childNodes[startOffset] : undefined;
+  if (!row || row.isConnected || !(line instanceof HTMLBRElement)) return;
+  line.replaceWith(row);
+  row.replaceChildren(line);
+  getSelection()?.collapse(row, 0);
 }
 
 export interface OutlineNode {

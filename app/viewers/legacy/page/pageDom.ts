@@ -1,5 +1,6 @@
 import DOMPurify from "dompurify";
 import { followGap, LOST_ID } from "../../../../base/index.ts";
+import { findCaretAt } from "../../../editorext/moveRangeToPoint.ts";
 
 /** What the page builder and this script have added to the note. */
 const UNSAVED = '[orv_style="unsave"], [orv_style="orv_unsave_style"], [name="orv_unsave_style"]';
@@ -8,10 +9,15 @@ export const PASSING_MARKS = { tone: "data-orv-tone", upload: "data-orv-upload" 
 
 const SAFE_ADDRESS = /^(?:(?:https?|ftp|mailto|tel|orv|orvella):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i;
 
+/** Whether a command of ours is at work, which Safari announces as if it were typed. */
+export let isExecuting = false;
+
 /** The browser's own editing commands are the only changes that its undo history holds. */
 export function exec(command: string, value?: string): void {
+  isExecuting = true;
   // oxlint-disable-next-line typescript/no-deprecated -- nothing else edits with undo
   document.execCommand(command, false, value);
+  isExecuting = false;
 }
 
 export function isCommandOn(command: string): boolean {
@@ -133,10 +139,10 @@ export function select(range: Range): void {
 }
 
 export function caretAt({ clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY">): Range | undefined {
-  const point = document.caretPositionFromPoint(clientX, clientY);
-  if (!point || !document.body.contains(point.offsetNode)) return undefined;
+  const { node, offset = 0 } = findCaretAt(clientX, clientY);
+  if (!node || !document.body.contains(node)) return undefined;
   const range = new Range();
-  range.setStart(point.offsetNode, point.offset);
+  range.setStart(node, offset);
   return range;
 }
 

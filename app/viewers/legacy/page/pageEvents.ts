@@ -4,7 +4,7 @@ import { post, postKey } from "./host.ts";
 import type { NotePage } from "./NotePage.ts";
 import { foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
 import { copyRows } from "./outlineClipboard.ts";
-import { caretAt, exec, getCaretElement, goToPageEdge, isCaretAt } from "./pageDom.ts";
+import { caretAt, exec, getCaretElement, goToPageEdge, isCaretAt, isExecuting } from "./pageDom.ts";
 import { getPictureFiles, insertTransfer } from "./pasting.ts";
 import { getShownRoot } from "./readingView.ts";
 import { SIGNATURE_CLASS, signTick } from "./signTick.ts";
@@ -163,7 +163,7 @@ export function listenToPerson(page: NotePage): void {
   });
   addEventListener("beforeinput", (event) => {
     if (page.isReadOnly) return event.preventDefault();
-    if (!page.isOutline) return;
+    if (!page.isOutline || isExecuting) return;
     const { inputType } = event;
     if (inputType === "historyUndo" || inputType === "historyRedo") {
       event.preventDefault();
