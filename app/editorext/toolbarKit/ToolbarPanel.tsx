@@ -9,7 +9,7 @@ const Inset = styled("div")(({ theme }) => ({
   flexDirection: "column",
   boxSizing: "border-box",
   padding: "20px 16px",
-  overflowY: "auto",
+  overflow: "hidden auto",
   scrollbarWidth: "thin",
   color: theme.color.baseText,
   backgroundColor: theme.backgroundColor.rightPaneToolbar,
