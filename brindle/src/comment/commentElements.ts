@@ -1,7 +1,7 @@
 import type { CommentData } from "../../../commons/index.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { setTooltip } from "../ui/tooltipAttributes.ts";
-import { createElement } from "../utils/dom.ts";
+import { createElement, updateText } from "../utils/dom.ts";
 import { COMMENT_CLASS } from "./COMMENT_CLASS.ts";
 
 export function createIconButton(
@@ -32,6 +32,13 @@ export function createAuthorLine(editor: Editor, comment: CommentData): HTMLElem
   const avatar = createElement(avatarUrl ? "img" : "span", [COMMENT_CLASS.AVATAR], line);
   if (avatarUrl) Object.assign(avatar, { alt: "", src: avatarUrl });
   createElement("span", [COMMENT_CLASS.USERNAME], line, comment.displayName);
-  createElement("span", [COMMENT_CLASS.MODIFIED], line, editor.formatDate(comment.modified));
+  const time = createElement("span", [COMMENT_CLASS.MODIFIED], line, editor.formatDate(comment.modified));
+  time.dataset.time = String(comment.modified);
   return line;
+}
+
+/** They tell how long ago it was. */
+export function redrawCommentTimes(editor: Editor): void {
+  for (const time of editor.rootElement.querySelectorAll<HTMLElement>(`.${COMMENT_CLASS.MODIFIED}`))
+    updateText(time, editor.formatDate(Number(time.dataset.time)));
 }

@@ -39,6 +39,21 @@ test("a comment is written from the toolbar, answered, edited and deleted", asyn
   expect([callbacks.onLoad.mock.calls.length, callbacks.onCommentInserted.mock.calls.length]).toEqual([1, 1]);
 });
 
+test("a comment says how long ago it was written for as long as its note is open", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval"], now: new Date(2025, 0, 15, 9) });
+  onTestFinished(() => void vi.useRealTimers());
+  const e = await openEditor(["«one» two"]);
+  await comment(e, "why?");
+  const times = () => all(e, ".comment-modified").map(({ textContent }) => textContent);
+  expect(times()).toEqual(["Just now"]);
+  await startReply(e);
+  await e.type("be");
+  vi.advanceTimersByTime(3.5 * 3_600_000);
+  expect(times()).toEqual(["3 hours ago"]);
+  await e.type("cause\n");
+  expect(threads(e)).toEqual([["why?", "because"]]);
+});
+
 test("Escape leaves a comment with what is written in it, and is not left to the application", async () => {
   const e = await openEditor(["«one» two"]);
   const untaken = vi.fn();

@@ -8,6 +8,7 @@ import { closeEditorPopups, handleElementRemoveEvents } from "../ui/popoverRegis
 import type { Editor } from "./Editor.ts";
 import { createElementRemoveListener, destroyElementRemoveListener } from "./elementsRemoveListener.ts";
 import { listenToPage } from "./events/listenToPage.ts";
+import { followTime } from "./followTime.ts";
 import { writePlaceholders } from "./placeholders.ts";
 import { editors, getCurrentCommandTarget, registerCurrentCommandTarget, removeEditor, setEditor } from "./registry.ts";
 import { createOtClient } from "./remote/connection.ts";
@@ -27,6 +28,7 @@ export function attach(editor: Editor): void {
   editor.events.on(EDITOR_EVENT.RESIZE, () => autoShowHideTemplates(editor, { reset: true }));
   writePlaceholders(editor);
   listenToPage(editor);
+  followTime(editor);
   editorResizeObserver.observe(editor, editor.rootContainer(), (entry) =>
     editor.events.emit(EDITOR_EVENT.RESIZE, entry),
   );

@@ -39,6 +39,11 @@ export function createButton(text: string, classes?: Classes, parent?: Node | nu
   return button;
 }
 
+/** In its text node, since the marks of a search hold on to that. An unchanged text is not written again. */
+export function updateText({ firstChild: node }: Element, text: string): void {
+  if (node instanceof Text && node.data !== text) node.data = text;
+}
+
 /** Keeps one style element per id. An unchanged text is not written again, since that restyles the whole page. */
 export function createStyle(css: string, id: string): HTMLElement {
   const style = document.getElementById(id) ?? Object.assign(createElement("style", null, document.head), { id });

@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import type { DocBlock } from "../../../../commons/index.ts";
 import { expectFocusOn, lineOf, shown, storedBoxes, withSuggestions } from "../../../testing/boxes.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
 import { BOX_TYPE } from "../../interface/enums.ts";
@@ -58,6 +59,31 @@ describe("the date box", () => {
     await e.compose(["mai "], "买");
     expect(e.lines()).toEqual(["⟦calendar⟧ now ⟦calendar⟧ 买‸"]);
     expect(document.querySelector(".editor-calendar-box")).toBeNull();
+  });
+
+  test("says what day it is, and how near, for as long as the note is open", async () => {
+    vi.useFakeTimers({ now: new Date(2025, 0, 15, 23), toFake: ["Date", "setInterval"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const due = new Date(2025, 0, 16, 23, 30);
+    const line = lineOf("call ", { type: "calendar", date: due.getTime(), time: true });
+    const doc = JSON.stringify({ blocks: [line] });
+    const snapshot: DocBlock = { id: "_1", type: "embed", embedType: "snapshot", embedData: { doc } };
+    const e = await openEditor([line, snapshot]);
+    await shown(".editor-snapshot-content .box-calendar");
+    const dates = () =>
+      [...e.editor.rootContainer().querySelectorAll(".box-calendar")].map(({ classList, textContent }) => [
+        classList.contains("warning") ? "warning" : "error",
+        textContent.replace(/ .*/, ""),
+      ]);
+    expect(dates()).toEqual(Array(2).fill(["warning", "Tomorrow"]));
+    const text = e.block(0).querySelector(".box-calendar > span")?.firstChild;
+    vi.advanceTimersByTime(2 * 3_600_000);
+    const overdue = ["error", due.toLocaleDateString()];
+    expect(dates()).toEqual([overdue, overdue]);
+    // Marks of a search hold on to it.
+    expect(text?.isConnected).toBe(true);
+    e.editor.updateBoxData(storedBoxes(e)[0]?.id ?? "", { date: due.setDate(17) });
+    expect(dates()).toEqual([["warning", "Tomorrow"], overdue]);
   });
 
   test("shows its panel to a reader, who can change nothing", async () => {

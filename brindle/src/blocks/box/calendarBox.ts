@@ -1,8 +1,21 @@
 import { assert } from "../../../../commons/index.ts";
+import type { Editor } from "../../editor/Editor.ts";
+import { updateText } from "../../utils/dom.ts";
 import type { BoxClass } from "./BoxClass.ts";
 import { panelHooks } from "./boxPanel.ts";
 import { createCalendarPanel } from "./calendarPanel.ts";
 import { createDueDate, formatDueDate, getUrgency, readDueDate } from "./dueDate.ts";
+
+/** Brings those on the page up to date, which tell how near they are: a note may stay open for days. */
+export function redrawDueDates(editor: Editor): void {
+  for (const box of editor.rootContainer().querySelectorAll<HTMLElement>(".box-calendar")) {
+    const due = readDueDate({ date: Number(box.dataset.date), time: box.dataset.time });
+    const urgency = getUrgency(due);
+    for (const name of ["error", "warning"]) box.classList.toggle(name, name === urgency);
+    const label = box.firstElementChild;
+    if (label) updateText(label, formatDueDate(due));
+  }
+}
 
 /** A due date with a reminder, mostly in a task. The editor only stores the reminder; the host acts on it. */
 export const calendarBox: BoxClass = {
@@ -17,6 +30,8 @@ export const calendarBox: BoxClass = {
     const urgency = getUrgency(due);
     return {
       classes: urgency ? ["box-calendar", urgency] : ["box-calendar"],
+      // With them, a date that is put off never passes for the drawing of the one before, which reads otherwise by now.
+      attributes: { "data-date": String(due.date), "data-time": due.time ? "true" : "" },
       children: [{ type: "text", text: formatDueDate(due) }],
     };
   },

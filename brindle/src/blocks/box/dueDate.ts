@@ -7,6 +7,8 @@ const DAY_MS = 86_400_000;
 /** In UTC. All zones from Hawaii to New Zealand have the same day then. */
 const SHARED_HOUR = 10;
 export const NO_REMINDER = "none";
+/** To make one takes a hundred times as long as to use it. In UTC, since it would keep the zone that its reader leaves. */
+const clock = new Intl.DateTimeFormat([], { timeStyle: "short", timeZone: "UTC" });
 
 export type DueDate = {
   /** In ms since 1970. Without a time it only stands for the day that it falls on, see `momentOfDay`. */
@@ -100,5 +102,5 @@ export function formatDueDate({ date, time }: DueDate, now = Date.now()): string
   };
   const { tomorrow, yesterday } = i18n.calendar;
   const day = (isInDays(1) && tomorrow) || (isInDays(-1) && yesterday) || due.toLocaleDateString();
-  return time ? `${day} ${due.toLocaleTimeString([], { timeStyle: "short" })}` : day;
+  return time ? `${day} ${clock.format(Date.UTC(2000, 0, 1, due.getHours(), due.getMinutes()))}` : day;
 }
