@@ -5,7 +5,7 @@ import { markdownToHtml } from "../base/index.ts";
 import { signIn as signInDevice } from "../sdk/testing/TestDevice.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { syncNow } from "./testing/leftPane.ts";
-import { activePane, editAtEnd, noteLines, noteRow, writeNewNote } from "./testing/notes.ts";
+import { activePane, editAtEnd, noteLines, noteRow, openNote, writeNewNote } from "./testing/notes.ts";
 import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
 import { createAccount, signIn } from "./testing/signIn.ts";
 
@@ -89,4 +89,24 @@ test("an encrypted text that was left open here can be read and written there, a
   await field(here.page).press("Control+End");
   await here.page.keyboard.type("\nCar 3");
   await expectSoon(() => field(there.page).inputValue(), "Door 1\nBank 2\nCar 3");
+});
+
+test("the list has what was written there, too, while one wrote here without a network", async () => {
+  await writeNewNote(here.page, "Trip", "Tent");
+  await expectSoon(async () => {
+    for (const { page } of [here, there]) await syncNow(page);
+    return noteRow(there.page, "Trip").count();
+  }, 1);
+  await openNote(there.page, "Trip");
+  await editAtEnd(there.page);
+  const summary = () => noteRow(here.page, "Trip").locator(".orvella-note-item-abstract").innerText();
+
+  await here.context.setOffline(true);
+  await here.page.keyboard.type(", stove");
+  await expectSoon(summary, "Tent, stove");
+  await there.page.keyboard.type("\nMap");
+  // Its record is at the server by then, so that no later one brings the summary.
+  await there.page.waitForTimeout(5000);
+  await here.context.setOffline(false);
+  await expectSoon(summary, "Tent, stove Map");
 });

@@ -26,6 +26,7 @@ import { gotoAndHighlightBlock } from "./gotoAndHighlightBlock.ts";
 import { NoteMentions } from "./mentions/NoteMentions.ts";
 import { updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
 import { TitleWriter } from "./TitleWriter.ts";
+import { isUnreported } from "./unreportedNotes.ts";
 import { uploadOfflineEdits } from "./uploadOfflineEdits.ts";
 
 /** Reading the whole text takes long in a long note, so it waits for a pause in the typing. */
@@ -251,11 +252,11 @@ export class CollabView {
     if (this.isUnstored) this.store.noteViews.setUnstored(note.docGuid, dirty);
     if (!note.deletedInfo) updateNoteStatus(note, dirty ? "localDataModified" : "normal");
     if (!doc) return;
-    if (dirty) {
-      // By the time it is written, others' words may have come, and refused ones gone.
+    // By the time it is written, others' words may have come, and refused ones gone: at the latest with the confirmation.
+    if (dirty || isUnreported(note))
       updateNoteTextAbstract(note, () => docData2TextWithoutTitle(editor.doc?.data() ?? doc));
-      this.reportText();
-    } else if (note.kbGuid === this.store.personalKbGuid && !note.deletedInfo) {
+    if (dirty) this.reportText();
+    else if (note.kbGuid === this.store.personalKbGuid && !note.deletedInfo) {
       const { docApi } = getNoteKbServices(this.store, note);
       const version = editor.doc?.version() ?? 0;
       if (isCustomStyleNote(note) || isCustomStyleNote(doc))

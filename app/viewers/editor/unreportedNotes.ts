@@ -14,6 +14,10 @@ export function readUnreportedIds(): string[] {
   return LocalStore.get(KEY_UNREPORTED_NOTES) ?? [];
 }
 
+export function isUnreported(note: NoteKey): boolean {
+  return readUnreportedIds().includes(idOf(note));
+}
+
 export function rememberUnreported(note: NoteKey): void {
   LocalStore.set(KEY_UNREPORTED_NOTES, [...new Set([...readUnreportedIds(), idOf(note)])]);
 }
