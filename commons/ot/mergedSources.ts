@@ -9,7 +9,7 @@ import { ENCRYPT_TEXT } from "./encryptedTexts.ts";
 import { RichTextType } from "./RichTextType.ts";
 
 /** "mermaidText", for example. */
-const SOURCE_FIELD = /Text$/;
+export const SOURCE_FIELD = /Text$/;
 
 type Fields = Record<string, unknown>;
 

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import type { DocBlock, DocData } from "../doc/DocData.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp, updateBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
@@ -64,4 +64,39 @@ test("an encrypted text that has been written since stays when its insertion is 
     secret("_old", { height: 160, ...text }),
     first,
   ]);
+});
+
+describe("a diagram", () => {
+  const diagram = (plantumlText: string, src?: string): DocBlock => ({
+    id: "_plan",
+    type: "embed",
+    embedType: "plantuml",
+    embedData: { plantumlText, ...(src && { src }) },
+  });
+  const start = diagram("A->B", "start.svg");
+  const typed = diagram("A->Be");
+
+  test("whose source is taken back step by step has the picture of each again", () => {
+    const last = diagram("A->Ben");
+    let since = updateBlockOp("blocks", 0, last, diagram("A->Ben", "last.svg"));
+    let present = DocType.apply({ blocks: [last], comments: {} }, since);
+    for (const [before, after] of [
+      [typed, last],
+      [start, typed],
+    ] as const) {
+      const doc: DocData = { blocks: [after], comments: {} };
+      const { op, others } = takeBack(doc, updateBlockOp("blocks", 0, after, before), since, present);
+      present = DocType.apply(present, op);
+      since = others;
+      expect(present.blocks).toEqual([before]);
+    }
+  });
+
+  test("in which another has written on keeps that source, without the picture of the old one", () => {
+    const doc: DocData = { blocks: [typed], comments: {} };
+    const since = updateBlockOp("blocks", 0, typed, diagram("A->Bea"));
+    const present = DocType.apply(doc, since);
+    const { op } = takeBack(doc, updateBlockOp("blocks", 0, typed, start), since, present);
+    expect(DocType.apply(present, op).blocks).toEqual([diagram("A->Bea")]);
+  });
 });

@@ -15,6 +15,7 @@ import { followTexts } from "./followTexts.ts";
 import { childrenOf, findTouched, GentleRemoval, isBlankCell } from "./gentleRemoval.ts";
 import { keepDiscussions } from "./keepDiscussions.ts";
 import { invertOp, readInserted } from "./invertOp.ts";
+import { SOURCE_FIELD } from "./mergedSources.ts";
 import { isGridField, isStructureField } from "./tableStructure.ts";
 
 interface TakenBack {
@@ -56,10 +57,13 @@ type Fields = Record<string, unknown>;
 /** An embed's data travel whole, but others may have changed another part of them, as when a picture gets its address. */
 function followEmbedData({ key, index, before, after, present, merged }: Stages): DocOp {
   const [from, to, now] = [before, after, present].map((block) => block?.embedData as Fields | undefined);
-  if (!merged || ![from, to, now].every(isPlainObject) || isEqual(from, now)) return null;
+  if (!merged || ![from, to, now].every(isPlainObject)) return null;
   const changed = Object.keys({ ...from, ...to }).filter((field) => !isEqual(from?.[field], to?.[field]));
   const untouched = changed.filter((field) => isEqual(from?.[field], now?.[field]));
   const embedData = { ...now, ...Object.fromEntries(untouched.map((field) => [field, to?.[field]])) };
+  // A stored picture shows the source from which it was drawn.
+  const source = changed.find((field) => SOURCE_FIELD.test(field));
+  if (source) embedData.src = (untouched.includes(source) ? to : now)?.src;
   return updateBlockOp(key, index, merged, { ...merged, embedData });
 }
 
