@@ -65,7 +65,9 @@ body { margin: 0; height: 100vh; display: flex; flex-direction: column; font: 14
 #note > .editor-main > * > .root-container { padding: 32px min(56px, 6vw) 96px; }
 #note > [role=alert] { margin: auto; padding: 24px; }
 /* What scrolls would end with the first sheet of paper. */
-@media print { body, #note { display: block; height: auto; overflow: visible; } }`;
+@media print { body, #note { display: block; height: auto; overflow: visible; } }
+/* A file's frame isn't parted: it would cover what follows it. */
+@media print { [data-preview-type=preview] { break-inside: avoid; } }`;
 
 /** As in the application: notes embed outside pictures and pages, and only our own scripts run. */
 const EDITOR_POLICY = `default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; style-src 'self' 'unsafe-inline'; font-src 'self' data:; \
