@@ -85,8 +85,8 @@ function Cover({ url }: { url: string }) {
 
 /** With the hits of a search, unless the note has got another title since. */
 function markedTitle({ title, highlight }: DocEntity): string | undefined {
-  const searched = highlight?.title?.replaceAll(/<\/?em>/g, "");
-  return searched === toSearchedForm(title) ? highlight?.title : undefined;
+  const searched = highlight?.title?.replaceAll(/<\/?em>/g, "") ?? "";
+  return toSearchedForm(searched) === toSearchedForm(title) ? highlight?.title : undefined;
 }
 
 /** As the server marks it: with letters and accents in one character, and without the blanks of Khmer, which have no width. */
