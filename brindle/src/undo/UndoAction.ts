@@ -53,6 +53,8 @@ export class UndoAction {
   /** Adds a change that was made right after the others. */
   add(way: DocOp): void {
     this.ways.push(way);
+    // One for each key would add up in a note that stays open.
+    if (this.typing) this.getWay();
   }
 
   follow(change: Change): void {
