@@ -128,6 +128,8 @@ export async function drawInFrame(
   request: DrawingRequest,
   isNeeded = () => true,
 ): Promise<Drawn> {
+  // The frame's own comes beside them. Who opens the frame hears of a failure.
+  fetchScript(DRAWING_FRAME_URL).catch(() => {});
   // Before its turn: they may come over a slow network.
   const scripts = await Promise.all(
     getDrawingScripts(cdn)[request.kind].map(async (script) => ({ ...script, code: await fetchScript(script.url) })),
