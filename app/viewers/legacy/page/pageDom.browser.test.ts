@@ -28,7 +28,7 @@ test("a list that was a centred line is stored so that it reads as it was", () =
 test("the first words on show are found in a table, behind a picture and within a long paragraph", () => {
   document.body.innerHTML = `<div style="height: 100px">above</div>
     <table style="border-spacing: 20px"><tr><td style="height: 100px">cell</td><td>next</td></tr></table>
-    <img style="display: block; height: 200px"><div style="white-space: pre; line-height: 20px">one\ntwo\nthree</div>`;
+    <img style="display: block; height: 200px"><div style="white-space: pre; font-size: 10px; line-height: 20px">one\ntwo\nthree</div>`;
   const [table, picture, text] = [...document.body.children].slice(1).map((element) => element.getBoundingClientRect());
   const rest = (clientY = NaN) => {
     const range = findTextBelow(clientY);
