@@ -12,7 +12,7 @@ import {
   rmSync,
   statSync,
 } from "node:fs";
-import { basename, dirname, join } from "node:path";
+import { basename, delimiter, dirname, join } from "node:path";
 import { findChromium } from "./findChromium.mjs";
 import { findFirefox } from "./findFirefox.mjs";
 import { distDir, rootDir } from "./folders.mjs";
@@ -120,9 +120,19 @@ function installInto(/** @type {string} */ folder) {
   return run("npm", ["ci", "--include=dev", "--ignore-scripts", "--loglevel=error"], { cwd: folder });
 }
 
+/** What the database's driver asks for there. Without it the window would open, but nobody could sign up. */
+function checkWindows() {
+  const { PATH = "", SYSTEMROOT = "" } = process.env;
+  if (process.arch !== "x64") giveUp("On Windows, Orvella needs the Node.js for x64, also on an ARM processor.");
+  const folders = [join(SYSTEMROOT, "System32"), ...PATH.split(delimiter)];
+  if (!folders.some((folder) => existsSync(join(folder, "vcruntime140.dll"))))
+    giveUp("Please install the Visual C++ Redistributable first: https://aka.ms/vs/17/release/vc_redist.x64.exe");
+}
+
 export function installPackages() {
   const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
   if (major < 20 || (major === 20 && minor < 19)) giveUp("Orvella needs Node.js 20.19 or later. Please update it.");
+  if (process.platform === "win32") checkWindows();
   removeLeftovers();
   if (hasAllPackages()) return;
   console.log("Installing packages…");
