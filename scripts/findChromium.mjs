@@ -3,18 +3,32 @@ import { delimiter, join } from "node:path";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
 
+/** Below each folder that Windows has for programs. Chrome lies among a person's own data where only they have it. */
+const WINDOWS_PATHS = [
+  "Chromium/Application/chrome.exe",
+  "Google/Chrome/Application/chrome.exe",
+  "Microsoft/Edge/Application/msedge.exe",
+];
+
 /**
  * The installed Chromium: the one named by `ORVELLA_CHROMIUM`, else one on the PATH or in the usual places.
  * @returns {string | undefined}
  */
 export function findChromium() {
-  const { ORVELLA_CHROMIUM, PATH = "", PROGRAMFILES = "", LOCALAPPDATA = "" } = process.env;
+  const {
+    ORVELLA_CHROMIUM,
+    PATH = "",
+    PROGRAMFILES,
+    "PROGRAMFILES(X86)": PROGRAMFILES_X86,
+    LOCALAPPDATA,
+  } = process.env;
   if (ORVELLA_CHROMIUM) return ORVELLA_CHROMIUM;
+  const windowsFolders = [PROGRAMFILES, PROGRAMFILES_X86, LOCALAPPDATA].filter((folder) => folder !== undefined);
   return [
     ...NAMES.flatMap((name) => PATH.split(delimiter).map((folder) => join(folder, name))),
     "/Applications/Chromium.app/Contents/MacOS/Chromium",
     "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
-    join(LOCALAPPDATA, "Chromium", "Application", "chrome.exe"),
-    join(PROGRAMFILES, "Google", "Chrome", "Application", "chrome.exe"),
+    "/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
+    ...WINDOWS_PATHS.flatMap((path) => windowsFolders.map((folder) => join(folder, path))),
   ].find((path) => existsSync(path));
 }
