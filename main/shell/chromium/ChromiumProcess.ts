@@ -128,6 +128,8 @@ export class ChromiumProcess {
     writePreferences(profileDir);
     this.commonSwitches = [
       `--user-data-dir=${profileDir}`,
+      // On Windows, one that an administrator's terminal starts would end and start itself anew, without our pipe.
+      "--do-not-de-elevate",
       // Chromium does not start as root with its sandbox. The second switch spares that user the warning bar.
       ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
       ...(process.env.ORVELLA_CHROMIUM_ARGS?.split(" ").filter(Boolean) ?? []),
