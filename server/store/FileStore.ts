@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from "node:crypto";
 import { createReadStream, existsSync, mkdirSync, rmSync, statSync } from "node:fs";
-import { mkdir, open, readdir, readFile, rename, rm } from "node:fs/promises";
+import { mkdir, open, readdir, readFile, rename, rm, utimes } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { Readable } from "node:stream";
 import { finished } from "node:stream/promises";
@@ -61,7 +61,12 @@ export class FileStore {
       const stored = await writeDurably(draftPath, chunks);
       const path = this.path(stored.hash);
       if (await mkdir(dirname(path), { recursive: true })) await syncFolder(this.folder);
-      await rename(draftPath, path);
+      await rename(draftPath, path).catch(async (error: unknown) => {
+        // Windows replaces no file that is being read. The one that is there has the same content.
+        if (!this.has(stored.hash)) throw error;
+        await utimes(path, new Date(), new Date());
+        await rm(draftPath);
+      });
       await syncFolder(dirname(path));
       this.db.run("INSERT OR IGNORE INTO storedFiles VALUES (?)", stored.hash);
       this.bytesSinceSweep += stored.size;
