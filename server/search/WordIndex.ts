@@ -248,7 +248,12 @@ export class WordIndex {
   private removeFiles(): void {
     // The driver may keep a closed file open for long, and with it its room on the disk.
     for (const name of this.listFiles()) if (!name.endsWith("-shm")) truncateSync(join(this.folder, name));
-    rmSync(this.folder, { recursive: true, force: true });
+    try {
+      rmSync(this.folder, { recursive: true, force: true });
+    } catch (error) {
+      // There, an open file can't be deleted. It is empty now, and goes with the next index.
+      if (process.platform !== "win32") throw error;
+    }
   }
 
   private open(): Database {
