@@ -48,9 +48,13 @@ function giveUp(advice) {
  * @param {import("node:child_process").SpawnSyncOptions} [options]
  */
 function run(command, args, options) {
-  // On Windows npm is a batch file, which only a shell can start.
-  const shell = command === "npm" && process.platform === "win32";
-  return spawnSync(command, args, { cwd: rootDir, stdio: "inherit", shell, ...options }).status === 0;
+  const settings = { cwd: rootDir, stdio: /** @type {const} */ ("inherit"), ...options };
+  // On Windows npm is a batch file, which only a shell can start. Newer releases of Node warn of a shell with arguments.
+  const isBatch = command === "npm" && process.platform === "win32";
+  const { status } = isBatch
+    ? spawnSync([command, ...args].join(" "), { ...settings, shell: true })
+    : spawnSync(command, args, settings);
+  return status === 0;
 }
 
 /**
