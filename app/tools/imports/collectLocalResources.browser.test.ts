@@ -10,6 +10,7 @@ test("an imported document's files are read by their paths on this computer only
     "img%2F1.png": "/docs/img/1.png",
     "/top/1.png": "/top/1.png",
     "file:///C:/1.png": "C:/1.png",
+    "C:\\top\\1.png": "C:\\top\\1.png",
   };
   const foreign = [
     "//host/1.png",

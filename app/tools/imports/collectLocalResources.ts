@@ -7,17 +7,20 @@ export interface LocalResource {
   buffer: Uint8Array<ArrayBuffer>;
 }
 
+/** On Windows a whole path begins with its drive. */
+const DRIVE = /^[a-z]:[/\\]/i;
+
 /** Nothing for a web or data address, nor for a file of another computer, which would learn who asks. */
 function toPath(folder: string, reference: string): string | undefined {
   // Not read as an address, since browsers differ in what they take for the name of a computer.
   const [, filePath] = /^file:(?:\/\/(?:localhost)?)?(\/[^?#]*)/i.exec(reference) ?? [];
-  if (filePath === undefined && reference.includes(":")) return undefined;
+  if (filePath === undefined && reference.includes(":") && !DRIVE.test(reference)) return undefined;
   const path = decodeEscapes(filePath ?? reference);
   if (/^[/\\]{2}/.test(path)) return undefined;
   // On Windows the path of a file address has a slash before its drive.
   if (filePath !== undefined) return path.replace(/^\/(?=[a-z]:)/i, "");
   // Written on Windows, it may have that system's separators.
-  return path.startsWith("/") ? path : folder + path.replaceAll("\\", "/");
+  return path.startsWith("/") || DRIVE.test(path) ? path : folder + path.replaceAll("\\", "/");
 }
 
 function sniffPictureType(bytes: Uint8Array): string | undefined {
