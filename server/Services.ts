@@ -25,6 +25,7 @@ import { WordIndex } from "./search/WordIndex.ts";
 import { NoteMembers } from "./sharing/NoteMembers.ts";
 import { Shares } from "./sharing/Shares.ts";
 import { ChangeClock } from "./store/ChangeClock.ts";
+import { closeToOthers } from "./store/closeToOthers.ts";
 import { Database } from "./store/Database.ts";
 import { FileStore } from "./store/FileStore.ts";
 import { KeyValues } from "./store/KeyValues.ts";
@@ -92,6 +93,7 @@ export class Services {
     readonly outbox = new Outbox(log),
   ) {
     mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+    closeToOthers(dataDir);
     const db = (this.db = new Database(join(dataDir, "orvella.db")));
     db.migrate("server", SCHEMA_STEPS);
     this.files = new FileStore(join(dataDir, "files"), db);

@@ -1,7 +1,7 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
-import { mkdtemp, rm } from "node:fs/promises";
+import { chmod, mkdtemp, readdir, rm, stat } from "node:fs/promises";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -96,6 +96,24 @@ test.each([
   },
   60_000,
 );
+
+test("other users of the machine can read nothing in a folder that they can enter, whatever an older server left", async () => {
+  const dataDir = await dataFolder();
+  await chmod(dataDir, 0o755);
+  const expectClosed = async () => {
+    for (const name of await readdir(dataDir)) {
+      const openTo = (await stat(join(dataDir, name))).mode & 0o077;
+      // The lock holds nothing of the notes.
+      if (name !== "server.lock") expect([name, openTo]).toEqual([name, 0]);
+    }
+  };
+  await run("seed", "--data", dataDir, "--notes", "1");
+  await expectClosed();
+
+  for (const name of await readdir(dataDir)) await chmod(join(dataDir, name), 0o755);
+  await serve(dataDir);
+  await expectClosed();
+}, 60_000);
 
 test("the seed command fills a data folder, also beside a running server", async () => {
   const dataDir = await dataFolder();

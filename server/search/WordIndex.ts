@@ -277,7 +277,7 @@ export class WordIndex {
   /** Under a name of its own: the driver may keep the former file open, and delete its log by name when it closes it. */
   private makeAnew(): Database {
     this.removeFiles();
-    mkdirSync(this.folder, { recursive: true });
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
     const { bavail, bsize } = statfsSync(this.folder);
     const bytes = this.db.number("SELECT total(octet_length(text)) AS n FROM noteTexts");
     if (bavail * bsize < bytes * ROOM_PER_BYTE) throw Object.assign(new Error(), { code: "ENOSPC" });

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, statSync, truncateSync } from "node:fs";
+import { accessSync, constants, existsSync, mkdirSync, readdirSync, statSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import Sqlite from "libsql";
 import { explainFault, isDamage } from "./explainFault.ts";
@@ -59,6 +59,8 @@ export class DataFolder {
   }
 
   private isFilled(): boolean {
+    // The driver doesn't say why it can't open a file: somebody else may have put back a backup, which is theirs then.
+    accessSync(this.databasePath, constants.R_OK | constants.W_OK);
     const database = new Sqlite(this.databasePath);
     try {
       const [last] = this.lock.prepare("SELECT state FROM cleanStop").all() as { state: string }[];

@@ -29,7 +29,7 @@ export class FileStore {
     private readonly folder: string,
     private readonly db: Database,
   ) {
-    mkdirSync(folder, { recursive: true });
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
   }
 
   path(hash: string): string {
