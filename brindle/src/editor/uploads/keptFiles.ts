@@ -9,7 +9,7 @@ const DISK_LINGER_MS = 5000;
 /** The clipboard may still hold the placeholder. */
 const MEMORY_LINGER_MS = 30 * 60_000;
 /** For a note that is never opened here again. */
-const LONGEST_KEEP_MS = 30 * 86_400_000;
+const LONGEST_KEEP_MS = 365 * 86_400_000;
 
 interface FileRow {
   key: string;
