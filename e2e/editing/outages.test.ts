@@ -310,6 +310,24 @@ describe("the last words of a window that closes while another one writes reach 
   });
 });
 
+test.each([
+  { what: "is waited for while the service answers", isHanging: false, outcome: "base" },
+  { what: "is given up soon when the service hangs", isHanging: true, outcome: "data is null after remote fetch" },
+])("a long document that takes two minutes to arrive $what", async ({ isHanging, outcome }) => {
+  const ann = new Ann(createMachine(clock));
+  ann.connection.events.on("connected", () => {
+    for (const { down } of ann.process.sockets) down.freeAt = clock.now + 120_000;
+    if (isHanging) ann.network.fetch = () => new Promise(() => {});
+  });
+  let shown: unknown;
+  ann.doc.fetch().then(
+    () => (shown = textOf(ann.doc.data)),
+    (error: Error) => (shown = error.message),
+  );
+  await clock.runFor(isHanging ? 35_000 : 125_000);
+  expect(shown).toBe(outcome);
+});
+
 describe("a link ends, and another follows when", () => {
   test.each([
     {

@@ -2,7 +2,7 @@ import { createHash, randomUUID } from "node:crypto";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import {
   type DocBlock,
   type DocData,
@@ -87,6 +87,25 @@ describe("a socket", () => {
     note.send({ a: "ping" });
     note.send({ a: "hs", auth: { token: note.token } });
     await expect.poll(() => note.frames).toEqual([{ a: "pong" }, { err: 1005 }]);
+  });
+
+  test.each([
+    { name: "is cut when it answers no ping for a minute", length: 10, isClosed: true },
+    { name: "has longer for its answer while a long note is on its way to it", length: 1_000_000, isClosed: false },
+  ])("$name", async ({ length, isClosed }) => {
+    const note = await createNote(docOf("x".repeat(length)));
+    vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance"] });
+    onTestFinished(() => void vi.useRealTimers());
+    await note.connect();
+    note.send({ a: "f", c: kbGuid, d: note.docGuid });
+    // The server can't see that it has arrived.
+    await note.receive({ a: "f" });
+    note.setDeaf(true);
+    vi.advanceTimersByTime(90_000);
+    note.setDeaf(false);
+    note.send({ a: "ping" });
+    await expect.poll(() => note.isClosed || note.frames.some(({ a }) => a === "pong")).toBe(true);
+    expect(note.isClosed).toBe(isClosed);
   });
 
   test("reaches only the document and the channel of its address", async () => {

@@ -1,4 +1,4 @@
-import type { Duplex } from "node:stream";
+import type { Socket } from "node:net";
 import { WebSocketServer, type WebSocket } from "ws";
 import { MAX_FRAME_BYTES } from "../../commons/index.ts";
 import type { Router } from "../http/Router.ts";
@@ -10,6 +10,10 @@ import { NOTE_PATH } from "./EditorRoutes.ts";
 
 /** A socket has this long for its handshake and for each answer to a ping; a lost right is noticed as soon. */
 const WATCH_MS = 30_000;
+/** The answer to a ping comes behind all that was sent before it, such as a long note over a slow line. */
+const SLOWEST_BYTES_PER_MS = 10;
+/** Our editors wait no longer for a sign of life either. */
+const LONGEST_DELIVERY_MS = 150_000;
 /** Whoever has not shown a token yet may send a handshake, and nothing that takes long to read or room to keep. */
 const MAX_BYTES_BEFORE_HANDSHAKE = 64 * 1024;
 /** A peer that falls this far behind is cut off; it catches up when it reconnects. */
@@ -22,7 +26,7 @@ export function serveSockets(router: Router, service: EditingService, log: Log):
   const server = new WebSocketServer({ noServer: true, ...options });
   const cutters = new Set<() => void>();
 
-  function serve(ws: WebSocket, connection: Duplex, note: NoteKey): void {
+  function serve(ws: WebSocket, connection: Socket, note: NoteKey): void {
     const socket = service.connect(note, {
       send(text) {
         if (ws.bufferedAmount > MAX_UNSENT_BYTES) return ws.terminate();
@@ -43,11 +47,14 @@ export function serveSockets(router: Router, service: EditingService, log: Log):
         ws.terminate();
       }
     };
-    let isAlive = true;
+    let deliveredBytes = 0;
+    let answerBy = Infinity;
     const watch = setInterval(() => {
-      if (!isAlive) return cut();
-      isAlive = false;
-      ws.ping();
+      const now = performance.now();
+      if (now > answerBy) return cut();
+      const deliveryMs = (connection.bytesWritten - deliveredBytes) / SLOWEST_BYTES_PER_MS;
+      answerBy = Math.min(answerBy, now + Math.min(deliveryMs, LONGEST_DELIVERY_MS));
+      ws.ping(String(connection.bytesWritten));
       guarded(() => socket.checkGrant());
     }, WATCH_MS);
     const cut = () => {
@@ -66,12 +73,15 @@ export function serveSockets(router: Router, service: EditingService, log: Log):
     connection.on("data", countBytes);
     ws.on("message", (data: Buffer) => guarded(() => socket.receive(data.toString())));
     ws.on("close", cut).on("error", cut);
-    ws.on("pong", () => (isAlive = true));
+    ws.on("pong", (pinged) => {
+      deliveredBytes = Number(pinged);
+      answerBy = Infinity;
+    });
   }
 
   router.upgrade(NOTE_PATH, (call, socket, head) => {
     const note = noteOf(call);
-    server.handleUpgrade(call.request, socket, head, (ws) => serve(ws, socket, note));
+    server.handleUpgrade(call.request, socket, head, (ws) => serve(ws, socket as Socket, note));
   });
   return () => cutters.forEach((cut) => cut());
 }

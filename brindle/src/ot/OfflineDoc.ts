@@ -1,3 +1,4 @@
+import { withTimeout } from "es-toolkit";
 import { Emitter, Owner, toErrorMessage } from "../../../base/index.ts";
 import { genId, getAllResources, type DocData, type DocOp } from "../../../commons/index.ts";
 import type { LocalDataUpdate } from "./DocContainer.ts";
@@ -18,6 +19,9 @@ import { retryDelayMs } from "./waiting.ts";
 const OPEN_TIMEOUT_MS = 15_000;
 const MOST_OPEN_FAILURES = 3;
 const REMOTE_FETCH_TIMEOUT_MS = 20_000;
+const SMALL_ANSWER_TIMEOUT_MS = 10_000;
+/** Until the link itself would have given up. */
+const MOST_FETCH_TIMEOUTS = 8;
 const LAST_WRITES_TIMEOUT_MS = 10_000;
 /** The name of a file that the service holds: its hash and its ending. */
 const SERVICE_FILE = /^[\w-]+\.\w+$/;
@@ -114,7 +118,13 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
       await this.until(isOpen);
     }
     const isKnown = () => this.data !== null || this.state === "online";
-    await this.until(() => isKnown() || !this.connection.isReachable || isGone(), REMOTE_FETCH_TIMEOUT_MS);
+    const isSettled = () => isKnown() || !this.connection.isReachable || isGone();
+    await this.until(isSettled, REMOTE_FETCH_TIMEOUT_MS);
+    // A long document arrives as a whole: over a slow line nothing is heard of it for minutes.
+    const { session } = this;
+    const isWaiting = () => session && session === this.session && !isSettled();
+    for (let timeouts = 1; timeouts < MOST_FETCH_TIMEOUTS && isWaiting() && (await this.isAnswering()); timeouts++)
+      await this.until(isSettled, REMOTE_FETCH_TIMEOUT_MS);
     if (isKnown()) return;
     throw new Error(this.session ? "data is null after remote fetch" : "no local doc, cannot fetch remote doc");
   }
@@ -192,6 +202,15 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
     this.listening.dispose();
     this.followLink();
     return this.copy.close();
+  }
+
+  /** Tells whether the service still answers anything. */
+  private isAnswering(): Promise<boolean> {
+    const askForNothing = () => this.connection.actualConnection.getOps(0, 0);
+    return withTimeout(askForNothing, SMALL_ANSWER_TIMEOUT_MS).then(
+      () => true,
+      () => false,
+    );
   }
 
   /** Starts a merge when the link is up and ends the session when it is not. */

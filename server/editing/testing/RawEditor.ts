@@ -80,6 +80,12 @@ export class RawEditor {
     this.ws?.close();
   }
 
+  /** Nothing arrives until it is set to false, and no ping is answered. */
+  setDeaf(isDeaf: boolean): void {
+    if (isDeaf) this.ws?.pause();
+    else this.ws?.resume();
+  }
+
   /** Takes out the first frame that has these values. */
   async receive(wanted: Frame): Promise<Frame> {
     const find = () =>
