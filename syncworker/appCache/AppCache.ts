@@ -25,6 +25,7 @@ export class AppCache {
   /** By the name of their cache, read when first needed. */
   private builds: Promise<Map<string, CachedBuild>> | undefined;
   private serverBuild: CachedBuild | undefined;
+  private tying: Promise<CachedBuild> | undefined;
   private filling: Promise<void> | undefined;
 
   constructor(private readonly clients: Clients) {}
@@ -36,11 +37,14 @@ export class AppCache {
   }
 
   /** Caches the server's build, unless that is done or under way. Never fails: the next call tries again. */
-  cacheAllFiles(): Promise<void> {
-    this.filling ??= this.fill()
-      .catch((err: unknown) => Logger.debug("failed to cache the application's files", { err }))
-      .finally(() => (this.filling = undefined));
-    return this.filling;
+  async cacheAllFiles(): Promise<void> {
+    try {
+      // One at a time: of a server that hangs each call would ask again, until the browser has no connection left for it.
+      const build = await (this.tying ??= this.tieNewPages().finally(() => (this.tying = undefined)));
+      await (this.filling ??= this.fill(build).finally(() => (this.filling = undefined)));
+    } catch (err) {
+      Logger.debug("failed to cache the application's files", { err });
+    }
   }
 
   /** Deletes the builds that no page runs on or could start with. */
@@ -98,14 +102,18 @@ export class AppCache {
     return this.serverBuild;
   }
 
-  private async fill(): Promise<void> {
+  /** Also while files are being copied, which may take minutes. Gives the build that the server has now. */
+  private async tieNewPages(): Promise<CachedBuild> {
     const pages = await this.clients.matchAll({ type: "window" });
     const ties = await Promise.all(pages.map(({ id }) => this.buildOf(id)));
     // These came past us, at a first visit or by a forced reload, so they have what the server has now.
     const untied = pages.filter((_page, index) => !ties[index]);
     const build = this.serverBuild && untied.length === 0 ? this.serverBuild : await this.askServer();
     await Promise.all(untied.map(({ id }) => build.addClient(id)));
+    return build;
+  }
 
+  private async fill(build: CachedBuild): Promise<void> {
     if (!(await build.isComplete())) {
       await delay(FILL_DELAY_MS);
       await build.cacheAllFiles();
