@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { signUp } from "../sdk/testing/TestDevice.ts";
 import { type RunningServer, startServer } from "../server/index.ts";
-import { createNote, type TestClient } from "../syncworker/testing/testClient.ts";
+import { createNote, duringRequest, type TestClient } from "../syncworker/testing/testClient.ts";
 import { TestWorker } from "../syncworker/testing/TestWorker.ts";
 
 const PASSWORD = "open sesame";
@@ -40,6 +40,7 @@ test("after the server was put back to an older backup, all devices have what an
 
   const desk = withWorker(await signUp((await start()).url));
   const laptop = withWorker(await desk.page.signInElsewhere());
+  const phone = withWorker(await desk.page.signInElsewhere());
   const sync = async (...clients: TestClient[]) => {
     for (const { worker } of clients) await worker.syncAll();
   };
@@ -52,6 +53,10 @@ test("after the server was put back to an older backup, all devices have what an
   };
   const plan = await createNote(desk, "Plan");
   const { docGuid: letter } = await createNote(desk, "Letter", { html: "<p>Dear Ann</p>" });
+  const { docGuid: list } = await createNote(desk, "List", { html: "<p>Milk</p>" });
+  const { docGuid: walk } = await createNote(desk, "Walk", { html: "<p>Lake</p>" });
+  const { docGuid: trip } = await createNote(desk, "Trip", { html: "<p>Rome</p>" });
+  const { docGuid: hike } = await createNote(desk, "Hike", { html: "<p>Alps</p>" });
   await desk.page.kb.certApi.initCert(PASSWORD);
   const { docGuid: diary } = await createNote(desk, "Diary");
   await desk.page.kb.docApi.updateDocInfo(diary, { protected: 1, password: PASSWORD });
@@ -64,6 +69,15 @@ test("after the server was put back to an older backup, all devices have what an
   await cp(dataDir, backup, { recursive: true });
   await start();
 
+  await desk.page.kb.docApi.saveHtml(list, "<p>Milk</p><p>Bread</p>", "", []);
+  await desk.page.kb.docApi.saveHtml(walk, "<p>Lake</p><p>Ann</p>", "", []);
+  await desk.page.kb.docApi.saveResource(hike, "a.png", new Blob(["the peak"]));
+  await desk.page.kb.docApi.saveHtml(hike, '<p>Alps</p><img src="index_files/a.png">', "", ["a.png"]);
+  await sync(desk, laptop, phone);
+  // Without the picture, which it would only fetch to show it.
+  for (const docGuid of [walk, hike]) await phone.page.kb.docApi.getHtml(docGuid);
+  await desk.page.kb.docApi.saveHtml(walk, "<p>Lake</p><p>Ann</p><p>Tom</p>", "", []);
+  await desk.page.kb.docApi.saveHtml(trip, "<p>Rome</p><p>by train</p>", "", []);
   await desk.page.kb.docApi.saveHtml(plan.docGuid, "<p>Plan, changed after the backup</p>", "", []);
   await desk.page.kb.docApi.saveHtml(letter, "<p>Dear Ann</p><p>sent</p>", "", []);
   await desk.page.kb.docApi.decryptDoc(diary, PASSWORD);
@@ -94,21 +108,38 @@ test("after the server was put back to an older backup, all devices have what an
 
   await createNote(laptop, "Written since");
   await laptop.page.kb.docApi.saveHtml(letter, "<p>Dear Ann, hello</p>", "", []);
+  // It knows of the newer texts, and gets the older ones.
+  expect(await laptop.page.kb.docApi.getHtml(list)).toBe("<p>Milk</p>");
+  expect(await laptop.page.kb.docApi.getHtml(hike)).toBe("<p>Alps</p>");
+  await laptop.page.kb.docApi.saveHtml(hike, "<p>Alps</p><p>in May</p>", "", []);
+  await laptop.page.kb.docApi.saveHtml(list, "<p>Milk</p><p>Salt</p>", "", []);
+  await laptop.page.kb.docApi.saveHtml(trip, "<p>Rome</p><p>in June</p>", "", []);
   await sync(laptop);
-  await desk.worker.syncKb(desk.page.kbGuid); // The other knowledge base must not be forgotten over this one.
-  await sync(laptop, desk, laptop, desk, laptop);
+  duringRequest(desk, "/ks/kv/value/", () =>
+    desk.page.kb.docApi.saveHtml(trip, "<p>Rome</p><p>by train</p><p>typed meanwhile</p>", "", []),
+  );
+  // The other knowledge base must not be forgotten over this one.
+  duringRequest(phone, `/ks/note/download/${phone.page.kbGuid}/${walk}`, () => desk.worker.syncKb(desk.page.kbGuid));
+  await sync(phone);
+  await sync(laptop, desk, laptop, desk, phone, laptop);
   expect(await contentOf(desk)).toEqual({
     notes: [
+      '<p>Alps</p><p>in May</p><img src="index_files/a.png">',
       "<p>Dear Ann, hello</p><p>sent</p><p>unsent</p>",
       "<p>Diary of today</p>",
+      "<p>Lake</p><p>Ann</p><p>Tom</p>",
+      "<p>Milk</p><p>Salt</p><p>Bread</p>",
       "<p>Only on the desk</p>",
       "<p>Plan, changed after the backup</p>",
+      "<p>Rome</p><p>in June</p><p>by train</p><p>typed meanwhile</p>",
       "<p>Written since</p>",
     ],
     folders: expect.arrayContaining(["/Later/"]),
     tags: ["Work"],
   });
-  expect(await contentOf(laptop)).toEqual(await contentOf(desk));
+  for (const other of [laptop, phone]) expect(await contentOf(other)).toEqual(await contentOf(desk));
+  const { buffer } = await laptop.page.kb.docApi.getResource(hike, "a.png");
+  expect(new TextDecoder().decode(buffer)).toBe("the peak");
   const attached = await laptop.page.kb.attachmentApi.getDocAttachments(plan.docGuid);
   const bytes = attached.map((file) => laptop.page.kb.attachmentApi.getAttachmentData(plan.docGuid, file.attGuid));
   expect((await Promise.all(bytes)).map(({ data }) => new TextDecoder().decode(data))).toEqual(["three"]);

@@ -47,7 +47,7 @@ export abstract class DocComponent extends BaseInjectClass {
     const page = await this.data.open(doc, IndexHtml);
     // What a closing window has left of a protected note is stored before that is unlocked.
     const body = page ?? (doc.protected ? await this.data.open(doc, IndexQmz) : undefined);
-    const [pageId, sealedId] = isFirst ? [BaseHtml, BaseQmz] : [SentHtml, SentQmz];
+    const [pageId, sealedId] = isFirst && !doc.mayBeLost ? [BaseHtml, BaseQmz] : [SentHtml, SentQmz];
     return body ? [{ ...newData(doc, body.dataType, page ? pageId : sealedId, body.data), mark: doc.dataMd5 }] : [];
   }
 

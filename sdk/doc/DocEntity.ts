@@ -101,6 +101,11 @@ export class DocEntity extends entity("DocEntity", {
   basedOn: field.optional(z.array(z.string())),
   /** Of an unsent body: the note was only encrypted or decrypted here. What others write meanwhile is the newer text. */
   hasServerText: field.optional(z.boolean()),
+  /**
+   * The newest version that a server has lost to a backup, and whose text is in this one. While it is the record's own, the
+   * server may lack that text.
+   */
+  restoredVersion: field.optional(z.number()),
   /** Of an unsent change of `tags` in a personal note: those that the server has had before. */
   tagsBefore: field.optional(z.string()),
   /** Of a search result only: texts in which each hit stands between "<em>" and "</em>". */
@@ -136,6 +141,11 @@ export class DocEntity extends entity("DocEntity", {
 
   get normal(): boolean {
     return this.status === "normal";
+  }
+
+  /** A server was put back to a backup, and nobody there is known to have the text from which this one was made. */
+  get mayBeLost(): boolean {
+    return this.restoredVersion === this.version;
   }
 
   get localModified(): boolean {
@@ -196,7 +206,7 @@ export class DocEntity extends entity("DocEntity", {
 
   /** Call when the body is stored in the form that belongs to it. */
   setProtected(value: 0 | 1): void {
-    const hasServerText = this.status !== "localDataModified" || this.hasServerText;
+    const hasServerText = (this.status !== "localDataModified" && !this.mayBeLost) || this.hasServerText;
     const { dataMd5 } = this;
     this.dataChanged();
     this.dataMd5 = markOfSameText(dataMd5);

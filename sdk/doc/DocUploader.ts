@@ -132,10 +132,11 @@ export class DocUploader extends DocComponent {
       const resource = resources.find(({ dataId }) => dataId === name);
       if (!resource) throw OrvSdkError.notFound(name);
       const data = resource.status === "normal" ? resource.data : await this.bodies.fetchIfStillThere(resource);
-      // Another device has removed a picture that this one never fetched. The text must not wait for it for ever.
+      // Another device has removed a picture that this one never fetched. The text must not wait for it for ever. Nor does it
+      // count as all that a server has lost to a backup: whoever has the picture may then bring it back.
       if (!data)
         return this.sendPage(
-          doc,
+          Object.assign(doc.clone(), { restoredVersion: undefined }),
           page,
           resources.filter((other) => other !== resource),
         );

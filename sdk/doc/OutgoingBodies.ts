@@ -126,15 +126,16 @@ export class OutgoingBodies extends DocComponent {
    */
   async takeInNewer(queued: DocEntity): Promise<void> {
     const server = await this.docServer.downloadDocData(queued.kbGuid, queued.docGuid);
-    // That of a server that was put back to a backup is older, and only replaced.
-    if (server.doc.protected && server.doc.version >= queued.version) {
+    // That of a server that was put back to a backup is only replaced, unless another device comes first.
+    const isOlder = server.doc.version < queued.version;
+    if (server.doc.protected && !isOlder) {
       if (await this.giveWay(queued, server.doc)) return;
       // The encryption was taken off here. Only an encrypted note can go back to an encrypted text.
       await this.protect(queued);
     }
     if (await this.goOn(queued, server.doc)) return;
     // Before the lock, for which each save waits.
-    const other = await this.fetchOther(queued, server);
+    const other = isOlder ? undefined : await this.fetchOther(queued, server);
     await withNoteLock(queued.docGuid, async () => {
       const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
       const doc = stored ?? queued;
@@ -149,7 +150,7 @@ export class OutgoingBodies extends DocComponent {
           doc.abstractText = undefined;
         }
         doc.hasServerText = hasServerText;
-        doc.basedOn = joined?.basedOn;
+        doc.basedOn = joined?.basedOn ?? (isOlder ? [server.doc.dataMd5] : undefined);
         doc.keepKind(server.doc);
       };
       await this.data.change(

@@ -81,6 +81,25 @@ describe("a record from the server meets", () => {
       record: { title: "there", dataMd5: "old", status: "localDataModified" },
     },
     {
+      name: "a text that the server has lost, and others haven't seen",
+      stored: { restoredVersion: 5 },
+      server: { dataMd5: "new", restoredVersion: 4 },
+      record: { title: "there", version: 6, dataMd5: "old", status: "localDataModified", basedOn: [] },
+    },
+    {
+      name: "a text that the server has lost, in a note that was renamed here meanwhile",
+      stored: { restoredVersion: 5, status: "localInfoModified", changedFields: ["title"] },
+      server: { dataMd5: "new", category: "/B/" },
+      record: { title: "here", category: "/B/", dataMd5: "old", status: "localDataModified", basedOn: [] },
+    },
+    {
+      name: "a text that the server has lost, and others have brought back and changed",
+      stored: { restoredVersion: 5 },
+      server: { dataMd5: "new", restoredVersion: 5 },
+      record: { dataMd5: "new", status: "serverDataModified" },
+      bodyOutdated: true,
+    },
+    {
       name: "a note that no server is known to have",
       stored: { status: "localDataModified", version: 0 },
       record: { title: "here", status: "localDataModified" },
@@ -110,6 +129,11 @@ describe("a downloaded body meets", () => {
       name: "an unsent rename",
       stored: { status: "localInfoModified" },
       record: { title: "here", status: "localInfoModified" },
+    },
+    {
+      name: "the record of a text that the server has lost",
+      stored: { status: "serverDataModified", version: 7, dataMd5: "lost" },
+      record: { version: 6, dataMd5: "old", status: "normal" },
     },
     {
       name: "a newer record",

@@ -25,6 +25,12 @@ export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity)
   // A slow answer that a newer one has overtaken.
   if (server.version < stored.version) return { bodyOutdated: false, coverOutdated: false };
 
+  if (lacksText(server, stored)) {
+    const changedFields = stored.normal ? [] : stored.changedFields;
+    const unsent = { status: "localDataModified", basedOn: [], changedFields } as const;
+    return mergeServerDoc(Object.assign(stored.clone(), unsent), server);
+  }
+
   const coverOutdated = stored.coverImage !== server.coverImage;
   const bodyDiffers = stored.dataMd5 !== server.dataMd5;
   // An unsent rename keeps its title, but not a page that the next save would upload over a newer one.
@@ -45,6 +51,12 @@ export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity)
   return { record, bodyOutdated: bodyDiffers, coverOutdated };
 }
 
+/** Whether the server was put back to a backup, and others have gone on there without the text that is stored here. */
+function lacksText(server: DocEntity, { status, mayBeLost, version, dataMd5 }: DocEntity): boolean {
+  const hasText = status === "normal" || status === "localInfoModified";
+  return hasText && mayBeLost && server.dataMd5 !== dataMd5 && (server.restoredVersion ?? 0) < version;
+}
+
 /** An unsent record, with the server's values in all fields that weren't changed here. */
 function withServerInfo(stored: DocEntity, server: DocEntity): DocEntity {
   const record = stored.clone();
@@ -63,6 +75,8 @@ function withServerInfo(stored: DocEntity, server: DocEntity): DocEntity {
 export function mergeDownloadedDoc(stored: DocEntity | undefined, server: DocEntity): DocEntity {
   if (stored && (stored.localModified || stored.version > server.version)) {
     const record = stored.clone();
+    // After a return to a backup, the server's body must not pass for the one that it has lost.
+    if (stored.dataMd5 !== server.dataMd5) record.version = Math.min(stored.version, server.version);
     record.dataMd5 = server.dataMd5;
     record.protected = server.protected;
     record.updateAbstract(stored.abstractText);

@@ -12,7 +12,7 @@ function isLost(version: number, { after, before }: VersionRange): boolean {
 
 /**
  * What this device knows of a knowledge base and the server does not, because it was put back to an older state. It
- * goes up again, unless somebody has changed it there since.
+ * goes up again, unless somebody has changed it there since. A text goes up then, too, put together with theirs.
  */
 export class UnknownRecords extends BaseInjectClass {
   private readonly docs = this.container.get(DocRepository);
@@ -45,17 +45,21 @@ export class UnknownRecords extends BaseInjectClass {
   }
 
   /**
-   * With a record that was only renamed or moved here, the server's older text would come back and replace ours. With a newer
-   * one, ours is put together: it may have been made from the older one.
+   * With a record that was only renamed or moved, here or elsewhere, the server's older text would come back and replace ours.
+   * With a newer one, ours is put together: it may have been made from the older one.
    */
   private async addTexts(kbGuid: string, range: VersionRange): Promise<void> {
     const { rows } = this.container.get("data.service").dataRepository;
-    const renamed = await this.docs.query({ kbGuid, status: "localInfoModified" });
-    const stored = await rows.queryNotes(renamed.filter(({ version }) => isLost(version, range)));
+    const notes = await this.docs.query({ kbGuid });
+    const stored = await rows.queryNotes(notes.filter(({ version }) => isLost(version, range)));
     const texts = stored.filter(({ dataId }) => dataId === constants.IndexHtml || dataId === constants.IndexQmz);
     await this.docs.modifyMany(texts, (doc) => {
+      doc.restoredVersion = doc.version;
+      doc.hasServerText = undefined;
       // Somebody may have written in it meanwhile.
-      if (doc.status === "localInfoModified") Object.assign(doc, { status: "localDataModified", basedOn: [] });
+      if (doc.status === "localDataModified") return;
+      doc.basedOn = [];
+      if (doc.status === "localInfoModified") doc.status = "localDataModified";
     });
   }
 

@@ -26,6 +26,8 @@ export const noteFields = z.object({
   infoModified: timeField,
   dataMd5: markField,
   infoMd5: markField,
+  /** The newest version that we have lost to a backup, and whose text a device has brought back. */
+  restoredVersion: z.number().nullish(),
 });
 
 export type NoteFields = z.output<typeof noteFields>;

@@ -188,6 +188,9 @@ export class Uploads {
       // A guest writes the text. Of which kind a note is, and where it lies among its owner's others, isn't theirs to say.
       const isGuest = stored && !access.canManage(user, stored);
       const fields = isGuest ? { ...stored.fields, ...pick(merged, TEXT_FIELDS) } : merged;
+      // Only a text brings back what was lost, and those made from it keep that.
+      const restoredVersion = Math.max(stored?.fields.restoredVersion ?? 0, (revision && sent.restoredVersion) ?? 0);
+      fields.restoredVersion = restoredVersion || undefined;
       const bodyIsKnown = stored?.fields.dataMd5 === fields.dataMd5;
       if (stored?.trashed && bodyIsKnown && stored.fields.infoMd5 === fields.infoMd5) {
         // Only a repeat of what we had before the deletion: its sender has to hear of the deletion again.
