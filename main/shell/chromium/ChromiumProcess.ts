@@ -130,8 +130,10 @@ export class ChromiumProcess {
       `--user-data-dir=${profileDir}`,
       // On Windows, one that an administrator's terminal starts would end and start itself anew, without our pipe.
       "--do-not-de-elevate",
-      // Chromium does not start as root with its sandbox. The second switch spares that user the warning bar.
-      ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
+      // Else a bar across the window warns of our switches.
+      "--test-type",
+      // Chromium does not start as root with its sandbox.
+      ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
       ...(process.env.ORVELLA_CHROMIUM_ARGS?.split(" ").filter(Boolean) ?? []),
     ];
     const firstUrl = `${FIRST_BLANK_PAGE_URL}#${randomUUID()}`;
