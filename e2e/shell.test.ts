@@ -293,6 +293,14 @@ test("closing hides the main window, also while its page loads, and a second sta
   await expect.poll(events).toEqual([["shouldCheckAppLock"]]);
 });
 
+test("the close button of the system's frame hides the main window, too", async () => {
+  const { page } = desktop;
+  // Chromium asks only a page that has been used.
+  await page.mouse.click(0, 0);
+  await page.close({ runBeforeUnload: true });
+  await expect.poll(async () => (await windowOf(page)).bounds.windowState).toBe("minimized");
+});
+
 test("a second start opens the main window anew when only a note window is left", async () => {
   const noteWindow = desktop.context.waitForEvent("page");
   await desktop.page.evaluate(() => window.orvApp.windowManager.openInNewWindow("/My Notes/", "kb", "doc"));

@@ -139,6 +139,11 @@ export class ChromiumWindow extends Owner implements ShellWindow {
       }),
     ]);
     if (!this.options.offscreen) return;
+    // A Wayland desktop can minimize a window only once it shows, which on a busy machine may take until its page is there.
+    const unseen = { windowId: this.ids.windowId, bounds: { windowState: "minimized" } };
+    const putAway = () => this.host.browser.post("Browser.setWindowBounds", unseen);
+    putAway();
+    this.events.on("loaded", putAway);
     page.events.on("Page.screencastFrame", ({ sessionId }) => page.post("Page.screencastFrameAck", { sessionId }));
     // The window stays minimized. A page that believes it has the focus is painted all the same.
     const { width, height } = this.options.bounds;
@@ -315,7 +320,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
 
   /** The page can't tell the close button from a link in a PDF, which would put another in its place. */
   private leave(): void {
-    if (this.foreignUrl === undefined) this.close();
+    if (this.foreignUrl === undefined) void this.frame.settle().then(() => this.close());
     else this.events.emit("openRequested", this.foreignUrl);
   }
 

@@ -1,4 +1,4 @@
-import { type Emitter, Locker, Owner } from "../../../base/index.ts";
+import { delay, type Emitter, Locker, Owner } from "../../../base/index.ts";
 import type { Size, WindowEvents, WindowState } from "../Shell.ts";
 import type { DevToolsSession } from "./DevToolsPipe.ts";
 
@@ -12,6 +12,8 @@ interface FrameBounds extends Size {
 
 /** The protocol has no event for a window that moves or changes its state. */
 const POLL_MS = 500;
+/** On a busy machine a Linux desktop has taken up to 140 ms for it. */
+const FRONT_MS = 200;
 
 /** The place and state of one Chromium window. */
 export class WindowFrame extends Owner {
@@ -57,6 +59,16 @@ export class WindowFrame extends Owner {
   setFullScreen(on: boolean): void {
     if (on) this.setState("fullscreen");
     else if (this.state === "fullscreen") this.setState(this.stateBeforeFullScreen);
+  }
+
+  /**
+   * To be awaited before the window is put away by its close button. Chromium brings it to the front then, to ask whether the
+   * page may be left. A Linux desktop may do this late, and undo what came meanwhile or leave the window without life.
+   */
+  async settle(): Promise<void> {
+    if (process.platform === "linux") await delay(FRONT_MS);
+    // It may have been minimized at the last poll, and brought back since.
+    await this.refresh();
   }
 
   /** Reads what the person or the window manager has done to the window. */
