@@ -1,5 +1,5 @@
 // The strips above and beside a table. Pressing them selects columns or rows; resting on them offers to insert one.
-import { minBy } from "es-toolkit";
+import { minBy, sortBy, uniqBy } from "es-toolkit";
 import { Owner } from "../../../../base/index.ts";
 import { getEditor } from "../../editor/registry.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
@@ -12,7 +12,7 @@ import { getSlidingTool } from "../blockTools.ts";
 import { BarDeleteButton } from "./BarDeleteButton.ts";
 import { insertColumn, insertRow } from "./structureEdits.ts";
 import type { CellRange, TableCellGrid } from "./TableCellGrid.ts";
-import { getColumns, getGrid, getTable } from "./tableElement.ts";
+import { getCellElement, getGrid, getTable } from "./tableElement.ts";
 import { getSlidingElement, measure, place } from "./tableGeometry.ts";
 import { getTableSelection } from "./TableSelection.ts";
 
@@ -79,17 +79,18 @@ class Bar {
     this.addButton.addEventListener("click", () => this.insert());
   }
 
-  /** A line in which no cell begins belongs to the strip before it. */
+  /** By the cells, since Safari gives columns no box. A line in which no cell begins belongs to the strip before it. */
   measure(): void {
     const { block, type } = this;
-    const { start, size } = AXES[type];
-    const table = getTable(block);
-    const lines: Element[] = type === "col" ? getColumns(table) : [...table.rows];
-    const starts = new Set(getGrid(block).realCells.map((cell) => cell[type]));
-    this.boundaries = lines.flatMap((line, index) => {
-      const box = measure(line, table);
-      const own = starts.has(index) ? [{ index, offset: box[start] }] : [];
-      return index < lines.length - 1 ? own : [...own, { index: lines.length, offset: box[start] + box[size] }];
+    const { start, size, span } = AXES[type];
+    const firstOfEach = uniqBy(getGrid(block).realCells, (cell) => cell[type]);
+    const cells = sortBy(firstOfEach, [type]);
+    this.boundaries = cells.flatMap((cell) => {
+      const box = measure(getCellElement(block, cell), getTable(block));
+      const begin = { index: cell[type], offset: box[start] };
+      const end = { index: begin.index + cell[span], offset: begin.offset + box[size] };
+      // The last one to begin ends at the table's edge.
+      return cell === cells.at(-1) ? [begin, end] : [begin];
     });
   }
 

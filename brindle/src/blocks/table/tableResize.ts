@@ -8,7 +8,7 @@ import { findBlockTool } from "../blockElement.ts";
 import { getSlidingTool } from "../blockTools.ts";
 import { cancelEvent } from "../keyboard/cancelEvent.ts";
 import { getColWidth, storeColumnWidths, updatedColWidth } from "./columnWidths.ts";
-import { getCellByElement, getCellElement, getColumns, getGrid, getTable } from "./tableElement.ts";
+import { getCellByElement, getCellElement, getGrid, getTable } from "./tableElement.ts";
 import { getSlidingElement, measure, place } from "./tableGeometry.ts";
 
 const TABLE_CELL_MIN_WIDTH = 40;
@@ -21,14 +21,14 @@ function canResize(block: HTMLElement): boolean {
   return !editor.options.disableTableResize && !editor.isMarkdownOnly() && editor.isBlockWritable(block);
 }
 
-/** On the right edge of the column. */
+/** On the right edge of the column, which a cell that ends there tells: Safari gives the column itself no box. */
 function showHandle(block: HTMLElement, col: number): void {
-  const column = getColumns(getTable(block))[col];
-  if (!column) return;
+  const cell = getGrid(block).realCells.find((candidate) => candidate.col + candidate.colSpan - 1 === col);
+  if (!cell) return;
   const handle = getSlidingElement(block, EDITOR_CLASS.TABLE_RESIZE_TOOL, (tool) =>
     tool.addEventListener("mousedown", (event) => startDrag(block, Number(tool.dataset.col), event)),
   );
-  const { left, width } = measure(column, getSlidingTool(block));
+  const { left, width } = measure(getCellElement(block, cell), getSlidingTool(block));
   place(handle, { left: left + width, height: getTable(block).offsetHeight });
   handle.dataset.col = String(col);
   handle.classList.add(EDITOR_CLASS.ACTIVE);

@@ -125,6 +125,24 @@ test("a column is resized at its edge, down to a least width, in one undo step, 
   expect(cellAt(e, 0, 0).offsetWidth).toBe(160);
 });
 
+test("a column to which the browser gives no box is followed by another, and resized", async () => {
+  const e = await openEditor(createTableDoc(["a|b|b"], { colsWidth: [0, 0, 0] }));
+  const merged = cellAt(e, 0, 1);
+  const { right, top, width } = merged.getBoundingClientRect();
+  await movePointer(merged);
+  await findShown(".table-col-bar-item");
+  await movePointer({ x: right - 5, y: top - 3 });
+  await findShown(".table-bar-button.active");
+  await expect.poll(() => document.getAnimations()).toEqual([]);
+  await clickOn(await findShown(".table-bar-button.active"));
+  expect(readCells(e)).toEqual(["a|b|b|"]);
+  e.editor.undo();
+
+  await movePointer({ x: right - 3, y: top + 10 });
+  await dragPointer({ x: right, y: top + 10 }, { x: right + 30, y: top }, { x: right + 60, y: top });
+  expect(merged.offsetWidth).toBeGreaterThan(width + 50);
+});
+
 test("a task can be read and clicked in a narrow column, and has its buttons beside it in a wide one", async () => {
   const e = await openEditor(createTableDoc(["call Bob|call Bob"], { colsWidth: [100, 300] }));
   for (const col of [0, 1]) {
