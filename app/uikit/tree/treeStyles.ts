@@ -40,11 +40,9 @@ export const TreeFrame = styled("div")(({ theme }) => ({
   // Hidden buttons take no room, which a narrow pane needs for its labels.
   "& [role=treeitem]:not(:hover, .tree-root) .create-button, .orv-dragging & button": { display: "none" },
   "@media (hover: hover)": {
-    // Tab can't go to what the row hides as it loses the focus.
-    "& .tree-root:not(:hover, :focus-visible, :has(:focus-visible), .tree-item-selected) .create-button": {
-      width: 0,
-      overflow: "hidden",
-    },
+    "& .tree-root .create-button": { width: 0, overflow: "hidden" },
+    // Tab can't go to what the row hides as it loses the focus. Safari doesn't notice the pointer in a :not() with :has().
+    "& .tree-root:is(:hover, :focus-visible, :has(:focus-visible), .tree-item-selected) .create-button": { width: 24 },
   },
   "& .tree-root .item-label": { paddingLeft: 4 },
   "& .tree-item-selected": { color: "#FFFFFF" },

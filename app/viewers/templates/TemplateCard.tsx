@@ -38,7 +38,9 @@ const Card = styled("li")(({ theme }) => ({
   "& .star": { position: "absolute", top: 8, right: 8 },
   "& .star, & .star:hover": { backgroundColor: theme.backgroundColor.popper },
   "& .use": { position: "absolute", top: 144, left: 24, right: 24 },
-  "&:not(:hover, :has(:focus-visible)) :is(.star, .use)": { opacity: 0 },
+  // Safari doesn't notice the pointer in a :not() with :has().
+  "& :is(.star, .use)": { opacity: 0 },
+  "&:is(:hover, :has(:focus-visible)) :is(.star, .use)": { opacity: 1 },
   "& .title": { margin: "8px 0 0", overflow: "hidden", fontSize: 14, textOverflow: "ellipsis", whiteSpace: "nowrap" },
   "& mark": { color: theme.color.danger, background: "none" },
   "& .badge": {
