@@ -1,4 +1,5 @@
 import { styled } from "@mui/material/styles";
+import TextareaAutosize from "@mui/material/TextareaAutosize";
 import type { ComponentProps } from "react";
 import { useText } from "../../texts/useText.ts";
 
@@ -28,6 +29,8 @@ export function TitleField(props: ComponentProps<"textarea">) {
   const placeholder = text(props.readOnly ? "editor.noTitle" : "editor.titlePlaceholder");
   return (
     <Field
+      // Not every Safari sizes a field by its content.
+      as={CSS.supports("field-sizing", "content") ? "textarea" : TextareaAutosize}
       className="note-title"
       dir="auto"
       rows={1}
