@@ -9,7 +9,9 @@ export interface TextSpan {
 /** Made once for the thousands of lines in which a search looks. */
 const toNeedle = memoize((search: string): RegExp => {
   const forms = uniq([search, search.normalize("NFC"), search.normalize("NFD")].map(foldCase));
-  return new RegExp(forms.map(escapeRegExp).join("|"), "g");
+  // Text that was copied in Safari has non-breaking blanks, which look the same. Who replaces blanks alone keeps those.
+  const blank = search.trim() ? "[ \u00a0]" : " ";
+  return new RegExp(forms.map(escapeRegExp).join("|").replaceAll(" ", blank), "g");
 });
 
 /**

@@ -162,6 +162,9 @@ describe("find and replace", () => {
     ["İİ ab", "ab", [3]],
     ["İzmir", "izmir", [0]],
     ["ΟΔΟΣΑ", "οδος", [0]],
+    ["a\u00a0b a b", "a b", [0, 4]],
+    ["a b a\u00a0b", "a\u00a0b", [4]],
+    ["10\u00a0km a day", " ", [5, 7]],
     ["abc", "", []],
   ])("%s holds %s at %j", (content, search, starts) => {
     expect(text(content).findAll(search)).toEqual(starts.map((start) => ({ start, end: start + search.length })));
