@@ -151,6 +151,8 @@ export interface LaunchOptions {
   rewriteHeaders: (headers: ResponseHeaders, referrer: string) => ResponseHeaders | undefined;
   /** What our pages' requests to the page server carry, and those of no other program. As "name=value". */
   pageCookie: string;
+  /** The size at which the first window is to open, as far as it is known. */
+  firstSize?: Partial<Size>;
   /** Asked whenever a proxy wants a login. */
   proxyCredentials: () => ProxyCredentials | undefined;
 }

@@ -25,6 +25,11 @@ test("a window larger than the screen is made to fit, with its title bar", () =>
   expect(placeOnScreen(small, [small], true)).toEqual(fitting);
 });
 
+test("a window without room for its title bar above it is centred", () => {
+  const size = { width: 1000, height: 800 };
+  expect(placeOnScreen({ x: 0, y: 0, ...size }, [monitor], true)).toEqual({ x: 1900, y: 200, ...size });
+});
+
 test.each([
   { name: "on X11, without a title bar", place: { x: 0, y: 30, width: 700, height: 900 }, isFramed: true },
   { name: "on Windows", place: { x: -7, y: 30, width: 714, height: 907 }, isFramed: false },

@@ -35,8 +35,11 @@ function isWithinReach({ x, y, width, height }: Area, areas: Area[], isFramed: b
   const screen = areas.find(
     (area) => middle >= area.x && middle < area.x + area.width && y >= area.y && y < area.y + area.height,
   );
+  if (!screen) return false;
   // Full screen by the window manager's own command looks like that.
-  if (!screen || (isFramed && width >= screen.width && height >= screen.height)) return false;
+  if (isFramed && width >= screen.width && height >= screen.height) return false;
+  // Wherever a Wayland window is, this is what it was told.
+  if (isFramed && y === screen.y && height < screen.height) return false;
   // A window may span several screens.
   const room = Math.max(...areas.map((area) => area.x + area.width)) - Math.min(...areas.map((area) => area.x));
   return width <= room + UNSEEN_BORDERS_PX && areas.some((area) => height <= area.height + UNSEEN_BORDERS_PX);

@@ -20,6 +20,7 @@ import type { Shell } from "../shell/Shell.ts";
 import { UpdateChecker } from "../update/UpdateChecker.ts";
 import { MainWindow } from "../windows/MainWindow.ts";
 import { registerSecondaryWindowChannels } from "../windows/secondaryWindows.ts";
+import { recallSize } from "../windows/windowBounds.ts";
 import { AccountServer } from "./AccountServer.ts";
 import { FileLog } from "./FileLog.ts";
 import type { MainContext } from "./MainContext.ts";
@@ -69,6 +70,7 @@ export async function startApp(shell: Shell): Promise<void> {
       hostPorts: { [PAGE_HOST]: pagePort, [LOCAL_SERVER_HOST]: accountServerPort },
       rewriteHeaders: rewriteCrossOriginHeaders,
       pageCookie,
+      firstSize: recallSize(context),
       proxyCredentials: () => getProxyCredentials(settings),
     });
     context.translator.changeLanguage(getLanguage(context));

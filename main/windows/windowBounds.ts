@@ -25,6 +25,12 @@ export async function recallBounds(context: MainContext, least: Size): Promise<B
   return chooseBounds(readJsonFile(fileOf(context), context.log), await context.shell.getWorkArea(), least);
 }
 
+/** The remembered size, which is known before there is a screen to ask for. */
+export function recallSize(context: MainContext): Partial<Size> {
+  const { width, height } = readJsonFile(fileOf(context), context.log);
+  return typeof width === "number" && typeof height === "number" ? { width, height } : {};
+}
+
 /** Whether the window was maximized when it was left. Its bounds are those to which it is restored. */
 export function wasMaximized(context: MainContext): boolean {
   return readJsonFile(fileOf(context), context.log)["maximized"] === true;

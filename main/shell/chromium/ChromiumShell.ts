@@ -108,7 +108,10 @@ export class ChromiumShell implements Shell {
     const hostRules = Object.entries({ ...hostPorts, [PARCEL_HOST]: parcelPort }).map(
       ([host, port]) => `MAP ${host} 127.0.0.1:${port}`,
     );
+    const { width, height } = options.firstSize ?? {};
     const switches = [
+      // A Wayland window soon loses the size that it is given right after it has opened.
+      ...(process.env.WAYLAND_DISPLAY && width && height ? [`--window-size=${width},${height}`] : []),
       `--host-resolver-rules=${hostRules.join(",")}`,
       `--proxy-server=127.0.0.1:${await this.proxy.listen(proxyCredentials)}`,
     ];
@@ -127,7 +130,7 @@ export class ChromiumShell implements Shell {
     await this.restart;
     const { pipe } = this.chromium;
     const { browser } = pipe;
-    const isFramed = this.alwaysFrames && process.platform === "linux";
+    const isFramed = this.alwaysFrames && process.platform === "linux" && !process.env.WAYLAND_DISPLAY;
     const { x: left, y: top, ...size } = placeOnScreen(options.bounds, await this.getWorkAreas(), isFramed);
     const targetId = await (options.offscreen
       ? this.chromium.openUnseenWindow()
