@@ -44,6 +44,8 @@ const QUIET_SWITCHES = [
   "--disable-renderer-backgrounding",
   "--disable-breakpad",
   "--hide-crash-restore-bubble",
+  // No password is kept there, and a locked key ring would ask for its own at every start.
+  "--password-store=basic",
   // It would ask for its maker's accounts and updates all the same. Nothing listens there.
   `--gaia-url=${NOWHERE_URL}`,
   `--component-updater=url-source=${NOWHERE_URL}`,

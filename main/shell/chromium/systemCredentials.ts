@@ -2,7 +2,7 @@ import { spawnSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import type { CredentialStore } from "../Shell.ts";
 
-/** Long enough for a person to unlock the key ring. */
+/** Long enough for a person to unlock a Mac's key chain. */
 const TIMEOUT_MS = 60_000;
 
 /** What a tool prints, or nothing when it is missing or fails. Secrets go in by its input, never as an argument. */
@@ -20,13 +20,21 @@ function powershell(script: string, input: string): string | undefined {
   return run("powershell", ["-NoProfile", "-Command", `$text = [Console]::In.ReadToEnd(); ${script}`], input);
 }
 
+/** Whether Linux's key ring takes a secret without asking for its password, or for that of a first ring. */
+function isRingOpen(): boolean {
+  const target = ["--dest", "org.freedesktop.secrets", "--object-path", "/org/freedesktop/secrets/aliases/default"];
+  const property = ["org.freedesktop.Secret.Collection", "Locked"];
+  const question = ["--method", "org.freedesktop.DBus.Properties.Get", ...property];
+  return run("gdbus", ["call", "--session", ...target, ...question]) === "(<false>,)";
+}
+
 function write(secret: string): string | undefined {
   if (process.platform === "win32") {
     return powershell("ConvertTo-SecureString $text -AsPlainText -Force | ConvertFrom-SecureString", secret);
   }
   const id = randomUUID();
   if (process.platform === "darwin") run("security", ["-i"], `add-generic-password -s Orvella -a ${id} -w ${secret}\n`);
-  else run("secret-tool", ["store", "--label=Orvella", "orvella", id], secret);
+  else if (isRingOpen()) run("secret-tool", ["store", "--label=Orvella", "orvella", id], secret);
   return id;
 }
 
@@ -36,7 +44,8 @@ function read(token: string): string | undefined {
   }
   if (process.platform === "darwin")
     return run("security", ["find-generic-password", "-s", "Orvella", "-a", token, "-w"]);
-  return run("secret-tool", ["lookup", "orvella", token]);
+  // Unlike a "lookup", it leaves a locked ring locked and asks nobody.
+  return /^secret = (.*)$/m.exec(run("secret-tool", ["search", "orvella", token]) ?? "")?.[1];
 }
 
 /** The system's credential store through its command-line tool. It counts as present when it gives a secret back. */
