@@ -10,13 +10,13 @@ import { SettingsStore } from "./SettingsStore.ts";
 function install() {
   const dir = mkdtempSync(join(tmpdir(), "orvella-settings-"));
   onTestFinished(() => rmSync(dir, { recursive: true }));
-  const keyRing: string[] = [];
+  const keyRing = { secrets: [] as string[], isLocked: false };
   const credentials = {
     fileName: "secret.json",
-    protect: (secret: string) => String(keyRing.push(secret) - 1),
+    protect: (secret: string) => (keyRing.isLocked ? undefined : String(keyRing.secrets.push(secret) - 1)),
     unprotect(token: string) {
-      const secret = keyRing[Number(token)];
-      if (!secret) throw new Error("no such entry");
+      const secret = keyRing.secrets[Number(token)];
+      if (!secret || keyRing.isLocked) throw new Error("no such entry");
       return secret;
     },
   };
@@ -31,8 +31,16 @@ test("the proxy password is readable only with the credential store", () => {
   start().set("proxy.password", "sesame");
   expect(start().get("proxy.password")).toBe("sesame");
   expect(readFileSync(join(dir, "settings.json"), "utf8")).not.toContain("sesame");
-  expect(readFileSync(join(dir, "secret.json"), "utf8")).not.toContain(keyRing.pop());
+  expect(readFileSync(join(dir, "secret.json"), "utf8")).not.toContain(keyRing.secrets[0]);
+
+  keyRing.isLocked = true;
   expect(start().get("proxy.password")).toBeUndefined();
+  keyRing.isLocked = false;
+  expect(start().get("proxy.password")).toBe("sesame");
+  keyRing.isLocked = true;
+  start().set("proxy.password", "set without it");
+  keyRing.isLocked = false;
+  expect(start().get("proxy.password")).toBe("set without it");
 });
 
 test.each([

@@ -64,6 +64,15 @@ describe("an expired token", () => {
     expect(AccountEntity.canUsePasswordLogin(renewed?.password ?? "")).toBe(true);
   });
 
+  test("is renewed although the credential's key was lost before the last start", async () => {
+    const device = await signUp(serverUrl);
+    device.machine.loseCredentialKey();
+    const restarted = await device.reopen();
+    await restarted.sdk.accountApi.getCurrentAccount(true);
+    await device.control("expire-tokens");
+    await expect(restarted.user.userApi.getToken()).resolves.toBeTruthy();
+  });
+
   test.each([
     {
       name: "the password was changed",

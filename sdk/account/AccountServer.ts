@@ -68,15 +68,29 @@ export class AccountServer extends BaseInjectClass {
     return this.toAccount(answer, serverUrl, frontLang, password);
   }
 
-  /** @param renewable Whether the token is the current account's own, so that an expired one may be replaced. */
-  async tokenLogin(serverUrl: string, token: string, frontLang?: string, renewable = false): Promise<AccountEntity> {
+  /**
+   * @param owner The current account if the token is its own. An expired one may then be replaced, and so is a credential
+   * that can't be read any more: the key ring that has its key may stay locked.
+   */
+  async tokenLogin(
+    serverUrl: string,
+    token: string,
+    frontLang?: string,
+    owner?: AccountEntity,
+  ): Promise<AccountEntity> {
     const answer = await this.signIn(serverUrl, {
       url: endpoints.as.token,
       method: "POST",
       urlParams: { token },
-      ignoreRenewToken: !renewable,
+      ignoreRenewToken: !owner,
     });
-    return this.toAccount(answer, serverUrl, frontLang, AccountEntity.OrvTokenLoginPassword);
+    const stored = owner?.password ?? "";
+    // While no page is there to bring the key, it doesn't count as lost.
+    const reveal = () => this.vault.reveal(stored).catch(() => stored);
+    const isKeyLost = AccountEntity.canUsePasswordLogin(stored) && !(await reveal());
+    const param = isKeyLost && answer.orvAutoLoginParams;
+    const password = param ? await this.vault.protect(param) : AccountEntity.OrvTokenLoginPassword;
+    return this.toAccount(answer, serverUrl, frontLang, password);
   }
 
   async temp2token(serverUrl: string, tempToken: string): Promise<string> {

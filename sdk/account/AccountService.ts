@@ -54,11 +54,12 @@ export class AccountService extends BaseInjectClass {
     return this.store(account, { renewal: true });
   }
 
-  /** Signs in by token, which also refreshes the profile. A stored credential is kept. */
+  /** Signs in by token, which also refreshes the profile. A stored credential is kept, unless its key is lost. */
   async tokenLogin(serverUrl: string, token: string, frontLang?: string): Promise<AccountEntity> {
-    const renewal = token === this.context.getAccount()?.token;
-    const account = await this.accountServer.tokenLogin(serverUrl, token, frontLang, renewal);
-    return this.store(account, { renewal });
+    const current = this.context.getAccount();
+    const owner = token === current?.token ? current : undefined;
+    const account = await this.accountServer.tokenLogin(serverUrl, token, frontLang, owner);
+    return this.store(account, { renewal: Boolean(owner) });
   }
 
   temp2token(serverUrl: string, tempToken: string): Promise<string> {

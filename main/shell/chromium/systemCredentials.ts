@@ -25,7 +25,7 @@ function isRingOpen(): boolean {
   const target = ["--dest", "org.freedesktop.secrets", "--object-path", "/org/freedesktop/secrets/aliases/default"];
   const property = ["org.freedesktop.Secret.Collection", "Locked"];
   const question = ["--method", "org.freedesktop.DBus.Properties.Get", ...property];
-  return run("gdbus", ["call", "--session", ...target, ...question]) === "(<false>,)";
+  return run("gdbus", ["call", "--session", "--timeout=5", ...target, ...question]) === "(<false>,)";
 }
 
 function write(secret: string): string | undefined {
@@ -35,6 +35,7 @@ function write(secret: string): string | undefined {
   const id = randomUUID();
   if (process.platform === "darwin") run("security", ["-i"], `add-generic-password -s Orvella -a ${id} -w ${secret}\n`);
   else if (isRingOpen()) run("secret-tool", ["store", "--label=Orvella", "orvella", id], secret);
+  else return undefined;
   return id;
 }
 
