@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { findChromium } from "./findChromium.mjs";
 import { distDir, rootDir } from "./folders.mjs";
 import { buildIfStale, installChromium, installPackages } from "./prepare.mjs";
+import { writeDesktopEntry } from "./writeDesktopEntry.mjs";
 
 /** Electron's package only has its program after `node node_modules/electron/install.js`. */
 function findElectron() {
@@ -32,6 +33,7 @@ function chooseProgram() {
 installPackages();
 const [program, entry] = chooseProgram();
 buildIfStale();
+if (entry === "chromium.js") writeDesktopEntry();
 
 // Left by an editor's terminal, it would make Electron plain Node.
 delete process.env.ELECTRON_RUN_AS_NODE;

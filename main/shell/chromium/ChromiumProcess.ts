@@ -46,6 +46,8 @@ const QUIET_SWITCHES = [
   "--hide-crash-restore-bubble",
   // No password is kept there, and a locked key ring would ask for its own at every start.
   "--password-store=basic",
+  // Else the dock takes our windows for the browser's.
+  "--class=Orvella",
   // It would ask for its maker's accounts and updates all the same. Nothing listens there.
   `--gaia-url=${NOWHERE_URL}`,
   `--component-updater=url-source=${NOWHERE_URL}`,
