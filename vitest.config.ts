@@ -65,7 +65,7 @@ export default defineConfig(({ mode }) => {
       fileParallelism: mode !== "bench",
       maxWorkers: 4,
       projects: [
-        inNode("unit", "app,base,brindle,commons,imageeditor,main,server", { exclude: ["brindle/src/ot/**"] }),
+        inNode("unit", "app,base,brindle,commons,imageeditor,main,scripts,server", { exclude: ["brindle/src/ot/**"] }),
         inNode("client", "sdk,syncworker,brindle/src/ot", { globalSetup: withServer }),
         inChromium("editor", "base,brindle,commons,imageeditor,main", { exclude: ["brindle/src/ot/**"] }),
         inChromium("pages", "app,sdk,syncworker,brindle/src/ot", { globalSetup: withServer }),

@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync, realpathSync, statSync } from "node:fs";
 import { delimiter, join } from "node:path";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
@@ -10,8 +10,23 @@ const WINDOWS_PATHS = [
   "Microsoft/Edge/Application/msedge.exe",
 ];
 
+const LONGEST_SCRIPT_BYTES = 10_000;
+
+/** Whether it is a snap's command, or Ubuntu's script that calls one. */
+export function isSnap(/** @type {string} */ path) {
+  try {
+    const program = realpathSync(path);
+    if (program === "/usr/bin/snap" || program.startsWith("/snap/")) return true;
+    return statSync(program).size < LONGEST_SCRIPT_BYTES && readFileSync(program, "utf8").includes("/snap/bin/");
+  } catch {
+    // A folder, or a program that may be run but not read. Everybody may read Ubuntu's.
+    return false;
+  }
+}
+
 /**
- * The installed Chromium: the one named by `ORVELLA_CHROMIUM`, else one on the PATH or in the usual places.
+ * The installed Chromium: the one named by `ORVELLA_CHROMIUM`, else one on the PATH or in the usual places, and a snap
+ * only when there is no other.
  * @returns {string | undefined}
  */
 export function findChromium() {
@@ -24,11 +39,12 @@ export function findChromium() {
   } = process.env;
   if (ORVELLA_CHROMIUM) return ORVELLA_CHROMIUM;
   const windowsFolders = [PROGRAMFILES, PROGRAMFILES_X86, LOCALAPPDATA].filter((folder) => folder !== undefined);
-  return [
+  const installed = [
     ...NAMES.flatMap((name) => PATH.split(delimiter).map((folder) => join(folder, name))),
     "/Applications/Chromium.app/Contents/MacOS/Chromium",
     "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
     "/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
     ...WINDOWS_PATHS.flatMap((path) => windowsFolders.map((folder) => join(folder, path))),
-  ].find((path) => existsSync(path));
+  ].filter((path) => existsSync(path));
+  return installed.find((path) => !isSnap(path)) ?? installed[0];
 }

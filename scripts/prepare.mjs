@@ -144,9 +144,9 @@ export function installPackages() {
     giveUp("The packages could not be installed. Check the network and try again.");
 }
 
-/** On Debian and its relatives; elsewhere nothing happens. */
+/** On Debian and its relatives; elsewhere nothing happens. Ubuntu's browsers are snaps, which are of no use to us. */
 function installSystemPackage(/** @type {string} */ name) {
-  if (!existsSync("/usr/bin/apt-get")) return;
+  if (!existsSync("/usr/bin/apt-get") || /^ID=ubuntu$/m.test(readFileSync("/etc/os-release", "utf8"))) return;
   console.log(`Installing ${name}…`);
   /** @param {string[]} args */
   const aptGet = (...args) => (process.getuid?.() === 0 ? run("apt-get", args) : run("sudo", ["apt-get", ...args]));
@@ -156,7 +156,9 @@ function installSystemPackage(/** @type {string} */ name) {
 export function installChromium() {
   if (!findChromium()) installSystemPackage("chromium");
   if (!findChromium())
-    giveUp("Orvella needs Chromium. Install it, or set ORVELLA_CHROMIUM to the path of its program.");
+    giveUp(
+      "Orvella needs Chromium or Google Chrome (on Ubuntu the latter). Install it, or set ORVELLA_CHROMIUM to its path.",
+    );
 }
 
 export function installFirefox() {

@@ -2,7 +2,7 @@
 import { spawn } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { findChromium } from "./findChromium.mjs";
+import { findChromium, isSnap } from "./findChromium.mjs";
 import { distDir, rootDir } from "./folders.mjs";
 import { buildIfStale, installChromium, installPackages } from "./prepare.mjs";
 import { writeDesktopEntry } from "./writeDesktopEntry.mjs";
@@ -26,7 +26,16 @@ function chooseProgram() {
     process.exit(1);
   }
   installChromium();
-  process.env.ORVELLA_CHROMIUM = findChromium();
+  const { ORVELLA_CHROMIUM, ORVELLA_USER_DATA } = process.env;
+  const chromium = findChromium() ?? "";
+  // AppArmor keeps snaps from hidden folders. Whoever names a program or a folder may know a pair that works.
+  const hasAppArmor = existsSync("/sys/kernel/security/apparmor");
+  if (hasAppArmor && !ORVELLA_CHROMIUM && !ORVELLA_USER_DATA && isSnap(chromium)) {
+    console.error(`${chromium} is a snap, which can't open Orvella's folder. Please install Google Chrome,`);
+    console.error("or set ORVELLA_CHROMIUM to the path of a Chromium that is no snap.");
+    process.exit(1);
+  }
+  process.env.ORVELLA_CHROMIUM = chromium;
   return [process.execPath, "chromium.js"];
 }
 
