@@ -185,6 +185,16 @@ function isBuilt() {
   return existsSync(stampFile) && readFileSync(stampFile, "utf8") === stampOfSources();
 }
 
+export function isUpToDate() {
+  return hasAllPackages() && isBuilt();
+}
+
+/** Whether a window is open, which has parts of the packages and the build yet to load. Brings it to the front. */
+export function isOpen() {
+  // In a fresh clone it fails for want of packages, and nothing can be open from there.
+  return run(process.execPath, ["--import", "tsx", join("scripts", "callRunningInstance.ts")], { stdio: "ignore" });
+}
+
 export function buildIfStale() {
   if (isBuilt()) return;
   console.log("Building…");

@@ -4,7 +4,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { findChromium, isSnap } from "./findChromium.mjs";
 import { distDir, rootDir } from "./folders.mjs";
-import { buildIfStale, installChromium, installPackages } from "./prepare.mjs";
+import { buildIfStale, installChromium, installPackages, isOpen, isUpToDate } from "./prepare.mjs";
 import { writeDesktopEntry } from "./writeDesktopEntry.mjs";
 
 /** Electron's package only has its program after `node node_modules/electron/install.js`. */
@@ -39,9 +39,14 @@ function chooseProgram() {
   return [process.execPath, "chromium.js"];
 }
 
+const hasUpdate = !isUpToDate();
+if (hasUpdate && isOpen()) {
+  console.log('Orvella is open. To update it, choose "Quit Orvella" in the menu behind its name, then start it again.');
+  process.exit();
+}
 installPackages();
 const [program, entry] = chooseProgram();
-buildIfStale();
+if (hasUpdate) buildIfStale();
 if (entry === "chromium.js") writeDesktopEntry();
 
 // Left by an editor's terminal, it would make Electron plain Node.

@@ -21,6 +21,11 @@ function knock(path: string): Promise<boolean> {
   });
 }
 
+/** Has the instance that runs on this folder show its window, and gives whether there is one. */
+export function callRunningInstance(userDataDir: string): Promise<boolean> {
+  return knock(socketPathOf(userDataDir));
+}
+
 /**
  * Removes a socket that the last run has left over. Of several instances that start now only one can move it out of the
  * way, so that none deletes the socket that another has opened meanwhile.
