@@ -132,8 +132,10 @@ export class ChromiumProcess {
     writePreferences(profileDir);
     this.commonSwitches = [
       `--user-data-dir=${profileDir}`,
-      // On Windows, one that an administrator's terminal starts would end and start itself anew, without our pipe.
+      // On Windows, one that an administrator's terminal starts would end and start itself anew, without our pipe. So
+      // would Edge in a compatibility mode.
       "--do-not-de-elevate",
+      "--edge-skip-compat-layer-relaunch",
       // Else a bar across the window warns of our switches.
       "--test-type",
       // Chromium does not start as root with its sandbox.
