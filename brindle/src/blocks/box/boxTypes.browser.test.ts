@@ -62,6 +62,9 @@ describe("the date box", () => {
   });
 
   test("says what day it is, and how near, for as long as the note is open", async () => {
+    // The snapshot is drawn elsewhere on the page, where the next test would find its date.
+    const isDrawn = () => expect(document.querySelector(".editor-snapshot-workshop")).toBeNull();
+    onTestFinished(() => vi.waitFor(isDrawn, 10_000));
     vi.useFakeTimers({ now: new Date(2025, 0, 15, 23), toFake: ["Date", "setInterval"] });
     onTestFinished(() => void vi.useRealTimers());
     const due = new Date(2025, 0, 16, 23, 30);
