@@ -26,14 +26,17 @@ test.each([
   expect(e.texts()).toEqual(before);
 });
 
-test.each([[["‸"]], [["a‸b"]], [["x", "- ‸"]]])("a cancelled composition leaves %j as it was", async (start) => {
-  const e = await openEditor(start);
-  await e.compose(["k", "か"], "");
-  expect(e.lines()).toEqual(start);
-  expect(e.editor.isDirty()).toBe(false);
-  await e.type("z");
-  expect(e.lines()).toEqual(start.map((line) => line.replace("‸", "z‸")));
-});
+test.each([[["‸"]], [["a‸b"]], [["x", "‸"]], [["x", "- ‸"]]])(
+  "a cancelled composition leaves %j as it was",
+  async (start) => {
+    const e = await openEditor(start);
+    await e.compose(["k", "か"], "");
+    expect(e.lines()).toEqual(start);
+    expect(e.editor.isDirty()).toBe(false);
+    await e.type("z");
+    expect(e.lines()).toEqual(start.map((line) => line.replace("‸", "z‸")));
+  },
+);
 
 test.each([
   { start: ["a", "«<embed:hr>", "b»c"], end: ["a", "你好‸c"] },

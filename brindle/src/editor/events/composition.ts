@@ -128,17 +128,18 @@ function handleCompositionEndCore(editor: Editor, composed: string): void {
     const text = maxLength && countCharacters(editor) - 1 > maxLength ? "" : composed;
     assert(run && editor.isBlockWritable(remembered), "the composed text has no place");
     const { start } = getChildRange(textElement, run);
+    // A composition also ends when the user clicks elsewhere; the caret then stays there. Asked first: for a caret in a
+    // line that runs empty here, the browser names a neighbour.
+    const hasCaret = editor.getSelectionDetail().startBlock === remembered;
     run.textContent = text;
     run.classList.remove(EDITOR_CLASS.COMPOSITION);
-    commit(editor, remembered, start + text.length, text);
+    commit(editor, remembered, start + text.length, text, hasCaret);
   }
 }
 
 /** Takes the block's text from the page, where the composed text stands before `caretOffset`. */
-function commit(editor: Editor, block: HTMLElement, caretOffset: number, composed: string): void {
+function commit(editor: Editor, block: HTMLElement, caretOffset: number, composed: string, hasCaret = true): void {
   const text = RichTextDocument.from(editor.getBlockData(block).text);
-  // A composition also ends when the user clicks elsewhere; the caret then stays there.
-  const hasCaret = editor.getSelectionDetail().startBlock === block;
   updateBlockText(block, text);
   if (hasCaret) editor.selectBlock(block, caretOffset);
   editor.updateBlockText(block, text, { caretOffset, typedLength: composed.length });
