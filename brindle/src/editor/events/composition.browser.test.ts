@@ -82,7 +82,10 @@ test("nothing is stored while composing, and each piece of text is its own undo 
   await e.compose(["ほ", "ほん"]);
   expect(e.stored(0).text).toEqual([{ insert: "日" }]);
   expect(e.block(0).textContent).toContain("ほん");
+  await e.press("Control+z");
+  expect(e.lines()).toEqual(["日‸"]);
   await e.compose([], "本");
+  expect(e.lines()).toEqual(["日本‸"]);
   await e.press("Control+z");
   expect(e.lines()).toEqual(["日‸"]);
 });

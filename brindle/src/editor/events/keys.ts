@@ -53,10 +53,11 @@ export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
 export function handleBeforeInput(editor: Editor, event: InputEvent): void {
   const { inputType } = event;
   if (isFormField(event.target)) return;
-  // Some keyboards break the line in the middle of a word. The browser would do it on the page alone.
-  if (inputType === "insertParagraph" || inputType === "insertLineBreak") finishDroppedComposition(editor);
+  const isHistory = inputType === "historyUndo" || inputType === "historyRedo";
+  // Some keyboards break the line, or undo, in the middle of a word. The browser would do it on the page alone.
+  if (isHistory || inputType === "insertParagraph" || inputType === "insertLineBreak") finishDroppedComposition(editor);
   // The system's own Edit menu asks for undo this way. The browser's history knows nothing of the document.
-  if (inputType !== "historyUndo" && inputType !== "historyRedo") return;
+  if (!isHistory) return;
   event.preventDefault();
   // Behind the last step of a field the browser goes on to what was typed before it, in the note.
   if (editor.isReadOnly() || isFormField(document.activeElement)) return;
