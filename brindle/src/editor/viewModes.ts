@@ -7,6 +7,7 @@ import { EDITOR_EVENT } from "../interface/enums.ts";
 import { createStyle, requestFullscreen } from "../utils/dom.ts";
 import type { Editor } from "./Editor.ts";
 import type { ThemeMode } from "./EditorOptions.ts";
+import { finishDroppedComposition } from "./events/composition.ts";
 import { updatePlaceholder } from "./placeholders.ts";
 import { getCurrentCommandTarget } from "./registry.ts";
 import { scrollToMiddleView } from "./scrolling.ts";
@@ -24,8 +25,12 @@ function closeCommandPopover(editor: Editor): void {
 
 export function setReadOnly(editor: Editor, readonly: boolean): void {
   const { rootElement } = editor;
-  // A panel, such as a formula's, writes down what is typed there when it closes.
-  if (readonly) editor.closeAutoSuggest();
+  if (readonly) {
+    // A panel, such as a formula's, writes down what is typed there when it closes.
+    editor.closeAutoSuggest();
+    // The browser drops what is being composed in a text that can't be edited any more.
+    finishDroppedComposition(editor);
+  }
   editor.readonly = readonly;
   // The host may know of a right that was given back. Without one the next edit is refused again.
   if (!readonly) editor.isWriteForbidden = false;

@@ -90,6 +90,14 @@ test("nothing is stored while composing, and each piece of text is its own undo 
   expect(e.lines()).toEqual(["日‸"]);
 });
 
+test("a word that is still being composed stays when the note is only read from here on", async () => {
+  const e = await openEditor(["한‸"]);
+  await e.compose(["ㄱ", "글"]);
+  e.editor.setReadOnly(true);
+  await e.settle();
+  expect(e.texts()).toEqual(["한글"]);
+});
+
 test("the text around may change meanwhile", async () => {
   const e = await openEditor(["a‸b"]);
   await e.compose(["n"]);
