@@ -1,6 +1,7 @@
 // Small tools that every other folder may use: disposal, events, locks, logging, file names, media types.
 // Nothing here knows about notes, accounts or the editor.
 export { base64ToBytes, bytesToBase64 } from "./base64.ts";
+export { commandKeyOf } from "./commandKeyOf.ts";
 export { createPasteEvent } from "./createPasteEvent.ts";
 export { decodeEscapes } from "./decodeEscapes.ts";
 export { delay } from "./delay.ts";

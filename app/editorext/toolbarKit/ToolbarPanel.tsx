@@ -2,6 +2,7 @@ import Drawer from "@mui/material/Drawer";
 import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import { commandKeyOf } from "../../../base/index.ts";
 import { isTextFocused } from "../../viewkit/isTextFocused.ts";
 
 const Inset = styled("div")(({ theme }) => ({
@@ -52,12 +53,13 @@ function ToolbarModal({ anchorEl, label, width = 240, takesFocus, zIndex, onClos
   const sheet = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const closeOnKey = (event: KeyboardEvent) => {
-      const isCommand = event.ctrlKey || event.metaKey;
+      // Windows reports AltGr as Ctrl and Alt, and some write "€" with the key E.
+      const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState("AltGraph");
       // Find and replace open in the same place. Their keys go on to the note, unless something is being written here.
-      if (!takesFocus && isCommand && /^[fh]$/i.test(event.key)) return onClose?.();
+      if (!takesFocus && isCommand && /^[fh]$/.test(commandKeyOf(event))) return onClose?.();
       // Another mode closes the panel. It does so before, or its end would take the focus from who begins to write.
       const isWritten = event.target instanceof HTMLElement && event.target.isContentEditable;
-      if (isCommand && !isWritten && event.key.toLowerCase() === "e") return onClose?.();
+      if (isCommand && !isWritten && commandKeyOf(event) === "e") return onClose?.();
       if (event.key !== "Escape" || event.isComposing) return;
       // A menu or dialog that the panel has opened closes first.
       const modal = event.target instanceof Element && event.target.closest(".MuiModal-root");

@@ -2,6 +2,7 @@ import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { Check, Pencil } from "lucide-react";
 import { type KeyboardEvent, useEffect, useMemo, useState } from "react";
+import { commandKeyOf } from "../../../base/index.ts";
 import type { EditorOptions } from "../../../brindle/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { formatText } from "../../texts/intl.ts";
@@ -110,7 +111,7 @@ export const TemplateNoteEditor = observer(function TemplateNoteEditor({ note, f
   const isEditing = mode === "readOrWrite";
   // The page would give this key to the note under the template.
   const takeEditKey = (event: KeyboardEvent) => {
-    if (event.key.toLowerCase() !== "e" || !window.Brindle.keyboardTypes.hasCtrlOrCmdOnly(event.nativeEvent)) return;
+    if (commandKeyOf(event) !== "e" || !window.Brindle.keyboardTypes.hasCtrlOrCmdOnly(event.nativeEvent)) return;
     event.preventDefault();
     event.stopPropagation();
     view.setReadOnly(isEditing);

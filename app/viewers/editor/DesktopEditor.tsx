@@ -1,5 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { type CSSProperties, type KeyboardEvent, useEffect, useRef } from "react";
+import { commandKeyOf } from "../../../base/index.ts";
 import type { Editor, EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
 import { getAvailablePreviewFiles } from "../../editorext/files/previewAddresses.ts";
 import { downloadObjectToFile, saveImageToFile } from "../../uikit/imageViewer/download.ts";
@@ -132,11 +133,11 @@ export function DesktopEditor(props: DesktopEditorProps) {
     const editor = held.current;
     if (!editor?.loaded || !editor.isReadOnly()) return;
     if (event.target instanceof Element && editor.isInComment(event.target)) return;
-    if ((event.key !== "a" && event.key !== "f") || !window.Brindle.keyboardTypes.hasCtrlOrCmdOnly(event.nativeEvent))
-      return;
+    const key = commandKeyOf(event);
+    if ((key !== "a" && key !== "f") || !window.Brindle.keyboardTypes.hasCtrlOrCmdOnly(event.nativeEvent)) return;
     event.preventDefault();
     event.stopPropagation();
-    if (event.key === "f") editor.showFindDialog();
+    if (key === "f") editor.showFindDialog();
     else editor.executeTextCommand("selectAll");
   };
 

@@ -1,4 +1,5 @@
 import { flushSync } from "react-dom";
+import { commandKeyOf } from "../../../base/index.ts";
 import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
 import { CdnUrlConfig } from "../../editorext/CdnUrlConfig.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
@@ -16,7 +17,7 @@ const FIND_DIALOG_RIGHT = 72;
 
 /** The page's read and edit switch doesn't listen inside editable areas, so the key is passed on to the body. */
 function passOnEditKey(event: KeyboardEvent): boolean {
-  if (event.key.toLowerCase() !== "e" || !window.Brindle.keyboardTypes.hasCtrlOrCmdOnly(event)) return false;
+  if (commandKeyOf(event) !== "e" || !window.Brindle.keyboardTypes.hasCtrlOrCmdOnly(event)) return false;
   event.preventDefault();
   event.stopPropagation();
   document.body.dispatchEvent(new KeyboardEvent(event.type, event));

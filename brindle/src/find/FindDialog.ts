@@ -1,4 +1,4 @@
-import type { Disposer } from "../../../base/index.ts";
+import { commandKeyOf, type Disposer } from "../../../base/index.ts";
 import { getParentBlock } from "../blocks/container/navigation.ts";
 import { cancelEvent } from "../blocks/keyboard/cancelEvent.ts";
 import { hasCtrlOrCmdOnly, isControlEvent, isEnterOnly, isEscape } from "../blocks/keyboard/keyboardTypes.ts";
@@ -124,7 +124,7 @@ export class FindDialog {
   }
 
   private handleKey(event: KeyboardEvent): void {
-    const shortcut = hasCtrlOrCmdOnly(event) && event.key.toLowerCase();
+    const shortcut = hasCtrlOrCmdOnly(event) && commandKeyOf(event);
     const { findField, replaceField } = this.panel;
     const isTab = event.key === "Tab" && !isControlEvent(event);
     if (isEscape(event)) this.hide();

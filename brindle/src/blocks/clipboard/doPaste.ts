@@ -1,5 +1,5 @@
 // Turns what the clipboard holds into content: our own document, else its HTML, else its text.
-import { toErrorMessage } from "../../../../base/index.ts";
+import { commandKeyOf, toErrorMessage } from "../../../../base/index.ts";
 import {
   CLIPBOARD_DOC_TYPE,
   type DocData,
@@ -58,7 +58,7 @@ function readOwnDoc(json: string): DocData | undefined {
 
 /** With Ctrl+Shift+V the browser brings only the text, which isn't meant as Markdown. */
 function isPastingAsText({ lastEvent }: Editor): boolean {
-  if (!(lastEvent instanceof KeyboardEvent) || lastEvent.key.toLowerCase() !== "v") return false;
+  if (!(lastEvent instanceof KeyboardEvent) || commandKeyOf(lastEvent) !== "v") return false;
   return lastEvent.shiftKey && hasCtrlOrCmd(lastEvent);
 }
 

@@ -1,5 +1,6 @@
 /** The shortcut table. Characters such as "†" are what the Option key makes of a letter on Apple keyboards. */
 import { range } from "es-toolkit";
+import { commandKeyOf } from "../../../../base/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { BLOCK_TYPE } from "../../interface/enums.ts";
 import { getParentComplexBlock, isCodeLineBlock, isTextTypeBlock } from "../blockKinds.ts";
@@ -21,7 +22,6 @@ type Action = (editor: Editor) => unknown;
 
 interface ShortcutGroup {
   isHeld(event: KeyboardEvent): boolean;
-  ignoresCase: boolean;
   actions: Record<string, Action>;
 }
 
@@ -42,12 +42,10 @@ const todo: Action = (editor) => toggleList(editor, "checkbox", "toCheckbox");
 const GROUPS: ShortcutGroup[] = [
   {
     isHeld: hasAltOnly,
-    ignoresCase: true,
     actions: { t: textColor, "†": textColor, b: background, "∫": background, h: bothColors, "˙": bothColors },
   },
   {
     isHeld: hasCtrlOrCmdOnly,
-    ignoresCase: true,
     actions: {
       z: (editor) => editor.undo(),
       y: redo,
@@ -63,13 +61,12 @@ const GROUPS: ShortcutGroup[] = [
       k: text("link"),
       f: (editor) => editor.isChildEditor() || editor.showFindDialog(),
       h: (editor) => editor.isChildEditor() || editor.showReplaceDialog(),
-      enter: insertParagraphAtCaret,
+      Enter: insertParagraphAtCaret,
       ...Object.fromEntries(range(1, 9).map((level) => [level, block(`toHeading${level}`)])),
     },
   },
   {
     isHeld: (event) => hasCtrlOrCmd(event) && event.shiftKey && !event.altKey,
-    ignoresCase: true,
     actions: {
       z: redo,
       "=": text("style-super"),
@@ -81,24 +78,20 @@ const GROUPS: ShortcutGroup[] = [
   {
     // Other browsers have this command themselves, and needn't ask for it whether the page may read the clipboard.
     isHeld: (event) => (isMac() || isSafari()) && hasCtrlOrCmd(event) && event.shiftKey && !event.altKey,
-    ignoresCase: true,
     actions: { v: pasteClipboardAsText },
   },
   {
     isHeld: (event) => event.altKey && event.shiftKey && !hasCtrlOrCmd(event),
-    ignoresCase: false,
     // The caret stays on the original, so it ends up where the arrow points.
     actions: { ArrowUp: block("cloneBlockBelow"), ArrowDown: block("cloneBlockAbove") },
   },
   {
     isHeld: (event) => event.altKey && !event.shiftKey && !hasCtrlOrCmd(event),
-    ignoresCase: false,
     actions: { ArrowUp: block("moveBlockUp"), ArrowDown: block("moveBlockDown"), Enter: toggleSelectedCheckboxes },
   },
   {
     // Option+E and Option+I are both dead keys; only the first is a shortcut.
     isHeld: (event) => hasCtrlOrCmd(event) && event.altKey && !event.shiftKey && event.code !== "KeyI",
-    ignoresCase: false,
     actions: {
       l: block("alignLeft"),
       "¬": block("alignLeft"),
@@ -113,17 +106,20 @@ const GROUPS: ShortcutGroup[] = [
     },
   },
   {
-    // Lists of shortcuts name the key by the sign that it types with Shift.
+    // Lists of shortcuts name the key by the sign that it types with Shift, which is "." on French keyboards.
     isHeld: (event) => hasCtrlOrCmd(event) && event.altKey && event.shiftKey,
-    ignoresCase: false,
-    actions: { ">": block("toQuoted"), "˘": block("toQuoted") },
+    actions: { ">": block("toQuoted"), ".": block("toQuoted"), "˘": block("toQuoted") },
   },
 ];
 
 /** Runs the action of a key combination. @returns false when the table has none. */
 export function Shortcut(editor: Editor, event: KeyboardEvent): boolean {
+  // Option alone types characters.
+  const name = isMac() && hasAltOnly(event) ? event.key : commandKeyOf(event);
+  // Option makes signs of its own, and many layouts type "=" or "+" with Shift and a digit.
+  const [first, second] = event.altKey ? [event.key, name] : [name, event.key];
   for (const group of GROUPS) {
-    const action = group.isHeld(event) && group.actions[group.ignoresCase ? event.key.toLowerCase() : event.key];
+    const action = group.isHeld(event) && (group.actions[first] ?? group.actions[second]);
     if (!action) continue;
     action(editor);
     return true;

@@ -321,3 +321,21 @@ test("several Enters at the lower edge keep the caret in view", async () => {
   const line = e.block(60);
   await expect.poll(() => line.getBoundingClientRect().bottom).toBeLessThanOrEqual(window.innerHeight);
 });
+
+test.each([
+  {
+    layout: "Russian",
+    press: { key: "и", code: "KeyB", modifiers: 2 },
+    after: { text: [{ attributes: { "style-bold": true } }] },
+  },
+  { layout: "French", press: { key: "&", code: "Digit1", modifiers: 2 }, after: { heading: 1 } },
+  {
+    layout: "German",
+    press: { key: "=", code: "Digit0", modifiers: 10 },
+    after: { text: [{ attributes: { "style-super": true } }] },
+  },
+])("a shortcut works on a $layout keyboard", async ({ press, after }) => {
+  const e = await openEditor(["«a»"]);
+  await sendToBrowser("Input.dispatchKeyEvent", { type: "rawKeyDown", ...press });
+  expect(e.stored(0)).toMatchObject(after);
+});

@@ -1,4 +1,5 @@
 // Tab indents, so a note would hold on to everybody who only passes it on the way to the buttons behind it.
+import { commandKeyOf } from "../../../../base/index.ts";
 import { isDeletingKey, isEditingKey } from "../../blocks/keyboard/blockKeys.ts";
 import { isModifierKey, isNavigationKey, isShortcutEvent } from "../../blocks/keyboard/keyboardTypes.ts";
 import { collapseToEnd } from "../../blocks/selection/readSelection.ts";
@@ -38,6 +39,6 @@ export function passesOn(editor: Editor, event: KeyboardEvent): boolean {
   // A command, such as the one that leads into the note, leaves those words selected, unless it selects others. So does
   // another Escape.
   const isKept = isCommand || event.key === "Escape";
-  if (!isKept || isNavigationKey(event.key) || event.key.toLowerCase() === "a") editor.isBackFromComment = false;
+  if (!isKept || isNavigationKey(event.key) || commandKeyOf(event) === "a") editor.isBackFromComment = false;
   return false;
 }
