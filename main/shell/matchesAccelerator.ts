@@ -1,6 +1,8 @@
+import { commandKeyOf } from "../../base/index.ts";
+
 export type KeyPress = Pick<KeyboardEvent, "key" | "code" | "ctrlKey" | "metaKey" | "altKey" | "shiftKey">;
 
-/** Whether a key press is an accelerator such as "CmdOrCtrl+R". Digits go by their key, since Alt changes what they type. */
+/** Whether a key press is an accelerator such as "CmdOrCtrl+R". */
 export function matchesAccelerator(press: KeyPress, accelerator: string, isMac: boolean): boolean {
   const parts = accelerator.replace("CmdOrCtrl", isMac ? "Command" : "Ctrl").split("+");
   const key = parts.pop() ?? "";
@@ -9,6 +11,6 @@ export function matchesAccelerator(press: KeyPress, accelerator: string, isMac: 
     press.metaKey === parts.includes("Command") &&
     press.altKey === parts.includes("Alt") &&
     press.shiftKey === parts.includes("Shift") &&
-    (press.key.toLowerCase() === key.toLowerCase() || press.code === `Digit${key}`)
+    commandKeyOf(press).toLowerCase() === key.toLowerCase()
   );
 }

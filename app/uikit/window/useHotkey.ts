@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
+import { commandKeyOf } from "../../../base/index.ts";
 
 type Handler = (event: KeyboardEvent) => void;
 
@@ -12,10 +13,9 @@ interface HotkeyOptions {
 /** All hotkeys share one listener and one look-up: they hear every typed key. */
 const handlersByKeys = new Map<string, Set<Handler>>();
 
-/** A Latin letter is taken as the layout has it. Other keys go by their place: Shift changes what a digit types. */
-function describeKeys({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): string {
-  const name = /^[a-z]$/i.test(key) ? key : (/^(?:Key|Digit|Numpad)(.)$/.exec(code)?.[1] ?? key);
-  return [ctrlKey && "ctrl", metaKey && "meta", altKey && "alt", shiftKey && "shift", name]
+function describeKeys(event: KeyboardEvent): string {
+  const { ctrlKey, metaKey, altKey, shiftKey } = event;
+  return [ctrlKey && "ctrl", metaKey && "meta", altKey && "alt", shiftKey && "shift", commandKeyOf(event)]
     .filter(Boolean)
     .join("+")
     .toLowerCase();

@@ -1,3 +1,4 @@
+import { commandKeyOf } from "../../../base/index.ts";
 import type { KeyPress } from "../matchesAccelerator.ts";
 
 /** With Ctrl or Command: new window and tab, history, downloads, source, open, save, print, bookmark, find. */
@@ -16,8 +17,7 @@ export function isBrowserShortcut(press: KeyPress, isMac: boolean, isEditing: bo
   if (press.altKey || !(isMac ? press.metaKey : press.ctrlKey)) return false;
   // The dialog that deletes the profile's data.
   if (press.key === (isMac ? "Backspace" : "Delete")) return press.shiftKey;
-  // On a layout without Latin letters the key's place counts.
-  const letter = (/^[ -~]$/.test(press.key) ? press.key : press.code.replace("Key", "")).toLowerCase();
+  const letter = commandKeyOf(press);
   // In editable text this one underlines.
   return LETTERS.has(letter) && !(letter === "u" && isEditing);
 }

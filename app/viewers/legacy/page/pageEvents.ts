@@ -1,5 +1,5 @@
 // What the person does in the page.
-import { reportActivity } from "../../../../base/index.ts";
+import { commandKeyOf, reportActivity } from "../../../../base/index.ts";
 import { post, postKey } from "./host.ts";
 import type { NotePage } from "./NotePage.ts";
 import { foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
@@ -34,9 +34,9 @@ const HISTORY_KEYS = new Map<string, "undo" | "redo">([
 
 const MOD = /Mac|iPhone|iPad/.test(navigator.userAgent) ? /^command/ : /^ctrl/;
 
-function describeKey({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): string {
-  // With Shift or Option the key is some other character than its name.
-  const name = /^[a-z]$/i.test(key) ? key : (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? key.replace("Escape", "esc"));
+function describeKey(event: KeyboardEvent): string {
+  const { ctrlKey, metaKey, altKey, shiftKey } = event;
+  const name = commandKeyOf(event).replace("Escape", "esc");
   return [ctrlKey && "ctrl", metaKey && "command", altKey && "alt", shiftKey && "shift", name.toLowerCase()]
     .filter(Boolean)
     .join("+");
