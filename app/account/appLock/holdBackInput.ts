@@ -1,4 +1,4 @@
-import type { Disposer } from "../../../base/index.ts";
+import { commandKeyOf, type Disposer } from "../../../base/index.ts";
 
 /** What the application and its editors hear on the document, wherever the focus is. */
 const HELD_EVENTS = ["keydown", "keyup", "keypress", "beforeinput", "cut", "copy", "paste", "drop"];
@@ -15,7 +15,9 @@ function isCommand(event: KeyboardEvent): boolean {
   if (!(ctrlKey || metaKey) || event.getModifierState("AltGraph")) return false;
   // The browser's dialog that deletes what it has stored.
   if (shiftKey && /^(?:Backspace|Delete)$/.test(key)) return true;
-  return altKey || !(EDITING_KEYS.test(key) || (metaKey && WINDOW_KEYS.test(key)));
+  // With Shift the letters are commands of the browser.
+  const name = shiftKey ? key : commandKeyOf(event);
+  return altKey || !(EDITING_KEYS.test(name) || (metaKey && WINDOW_KEYS.test(name)));
 }
 
 function holdBack(event: Event): void {
