@@ -21,6 +21,7 @@ import {
 } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
+import { commandKeyOf } from "../../base/index.ts";
 import { localize } from "../ImageEditorLabels.ts";
 import { type EditSession, type MenuName, MENUS } from "../model/EditSession.ts";
 import { ToolButton } from "./controls.tsx";
@@ -49,14 +50,14 @@ function handleKey(session: EditSession, event: KeyboardEvent): void {
   // A field keeps its keys, and a dialog keeps them from the picture behind it.
   const isTaken = event.target instanceof Element && event.target.closest("textarea, [type=number], [type=color]");
   if (isTaken || document.querySelector("dialog:modal")) return;
-  const key = event.key.toLowerCase();
-  const isCommand = event.ctrlKey || event.metaKey;
+  const key = commandKeyOf(event);
+  const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState("AltGraph");
   if (isCommand && key === "z" && !event.shiftKey) session.undo();
   else if (isCommand && (key === "z" || key === "y")) session.redo();
-  else if (key === "delete" || key === "backspace") session.deleteSelected();
-  else if (key === "enter" && session.cropBox && event.target === document.body) session.applyCrop();
-  else if (key === "escape" && session.selected) session.select(undefined);
-  else if (key === "escape") session.openMenu(null);
+  else if (key === "Delete" || key === "Backspace") session.deleteSelected();
+  else if (key === "Enter" && session.cropBox && event.target === document.body) session.applyCrop();
+  else if (key === "Escape" && session.selected) session.select(undefined);
+  else if (key === "Escape") session.openMenu(null);
   else return;
   event.preventDefault();
 }
