@@ -90,8 +90,12 @@ const GROUPS: ShortcutGroup[] = [
     actions: { ArrowUp: block("moveBlockUp"), ArrowDown: block("moveBlockDown"), Enter: toggleSelectedCheckboxes },
   },
   {
-    // Option+E and Option+I are both dead keys; only the first is a shortcut.
-    isHeld: (event) => hasCtrlOrCmd(event) && event.altKey && !event.shiftKey && event.code !== "KeyI",
+    // Option+E and Option+I are both dead keys; only the first is a shortcut. Elsewhere dead keys are keys of their own.
+    isHeld: (event) =>
+      hasCtrlOrCmd(event) &&
+      event.altKey &&
+      !event.shiftKey &&
+      (isMac() ? event.code !== "KeyI" : event.key !== "Dead"),
     actions: {
       l: block("alignLeft"),
       "¬": block("alignLeft"),

@@ -339,3 +339,10 @@ test.each([
   await sendToBrowser("Input.dispatchKeyEvent", { type: "rawKeyDown", ...press });
   expect(e.stored(0)).toMatchObject(after);
 });
+
+test("a German keyboard's dead key is no shortcut", async () => {
+  const e = await openEditor(["a‸"]);
+  const before = e.stored(0);
+  await sendToBrowser("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "Dead", code: "Equal", modifiers: 3 });
+  expect(e.stored(0)).toEqual(before);
+});
