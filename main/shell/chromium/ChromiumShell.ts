@@ -108,10 +108,11 @@ export class ChromiumShell implements Shell {
     const hostRules = Object.entries({ ...hostPorts, [PARCEL_HOST]: parcelPort }).map(
       ([host, port]) => `MAP ${host} 127.0.0.1:${port}`,
     );
-    const { width, height } = options.firstSize ?? {};
+    // A Wayland window soon loses the size that it is given right after it has opened. Any other keeps it, but KDE first
+    // stretches one that has opened taller than the screen.
+    const { width, height } = process.env.WAYLAND_DISPLAY ? (options.firstSize ?? {}) : { width: 800, height: 600 };
     const switches = [
-      // A Wayland window soon loses the size that it is given right after it has opened.
-      ...(process.env.WAYLAND_DISPLAY && width && height ? [`--window-size=${width},${height}`] : []),
+      ...(width && height ? [`--window-size=${width},${height}`] : []),
       `--host-resolver-rules=${hostRules.join(",")}`,
       `--proxy-server=127.0.0.1:${await this.proxy.listen(proxyCredentials)}`,
     ];
