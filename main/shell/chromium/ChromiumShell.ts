@@ -37,6 +37,10 @@ const QUIT_TIMEOUT_MS = 15_000;
 /** It stands over one of our windows, but counts as a page of its own. */
 const PRINT_PREVIEW_URL = "chrome://print/";
 
+const IS_KDE = /\bKDE\b/.test(process.env.XDG_CURRENT_DESKTOP ?? "");
+/** KDE draws title bars above Wayland windows, too. */
+const LEAST_TITLE_BAR_PX = 30;
+
 interface ScreenInfo {
   availLeft: number;
   availTop: number;
@@ -65,6 +69,8 @@ export class ChromiumShell implements Shell {
   /** Its last window has gone. Only on a Mac does Chromium outlive that. */
   private isChromiumEnding = false;
   private restart: Promise<void> | undefined;
+  /** Every window opens at this size, before it gets its own. 0: as Chromium chooses. */
+  private firstSize: Size = { width: 0, height: 0 };
   private quitting = false;
 
   /** @param pageScript The file of the script that each page gets. */
@@ -108,9 +114,14 @@ export class ChromiumShell implements Shell {
     const hostRules = Object.entries({ ...hostPorts, [PARCEL_HOST]: parcelPort }).map(
       ([host, port]) => `MAP ${host} 127.0.0.1:${port}`,
     );
-    // A Wayland window soon loses the size that it is given right after it has opened. Any other keeps it, but KDE first
-    // stretches one that has opened taller than the screen.
-    const { width, height } = process.env.WAYLAND_DISPLAY ? (options.firstSize ?? {}) : { width: 800, height: 600 };
+    // A Wayland window soon loses the size that it is given right after it has opened. And what Chromium would choose is too
+    // tall for X11 desktops, which then give the window a height of their own, and for KDE's title bar to be in reach.
+    const isX11 = process.platform === "linux" && !process.env.WAYLAND_DISPLAY;
+    this.firstSize = {
+      ...(isX11 || IS_KDE ? { width: 1024, height: 640 } : { width: 0, height: 0 }),
+      ...(process.env.WAYLAND_DISPLAY && options.firstSize),
+    };
+    const { width, height } = this.firstSize;
     const switches = [
       ...(width && height ? [`--window-size=${width},${height}`] : []),
       `--host-resolver-rules=${hostRules.join(",")}`,
@@ -132,7 +143,16 @@ export class ChromiumShell implements Shell {
     const { pipe } = this.chromium;
     const { browser } = pipe;
     const isFramed = this.alwaysFrames && process.platform === "linux" && !process.env.WAYLAND_DISPLAY;
-    const { x: left, y: top, ...size } = placeOnScreen(options.bounds, await this.getWorkAreas(), isFramed);
+    const areas = await this.getWorkAreas();
+    const { firstSize } = this;
+    const isTooLarge =
+      IS_KDE &&
+      !options.offscreen &&
+      areas.length > 0 &&
+      areas.every(({ width, height }) => firstSize.width > width || firstSize.height > height - LEAST_TITLE_BAR_PX);
+    const { width, height } = options.bounds;
+    const bounds = isTooLarge ? { width, height } : options.bounds;
+    const { x: left, y: top, ...size } = placeOnScreen(bounds, areas, isFramed);
     const targetId = await (options.offscreen
       ? this.chromium.openUnseenWindow()
       : this.chromium.openWindow(options.backgroundColor));
@@ -140,6 +160,8 @@ export class ChromiumShell implements Shell {
     if (!options.offscreen) {
       await browser.call("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
       await browser.call("Browser.setWindowBounds", { windowId, bounds: { left, top, ...size } });
+      // Else its title bar would stay out of reach. Later would be too late for the place to which it is restored.
+      if (isTooLarge) await browser.call("Browser.setWindowBounds", { windowId, bounds: { windowState: "maximized" } });
     }
     const host = {
       browser,
@@ -152,6 +174,8 @@ export class ChromiumShell implements Shell {
     const window = new ChromiumWindow(host, await pipe.attach(targetId), { targetId, windowId }, options);
     this.windows.set(targetId, window);
     await window.prepare();
+    // Said before anybody listens, this isn't remembered as the person's wish.
+    if (isTooLarge) window.maximize();
     return window;
   }
 
