@@ -320,6 +320,8 @@ describe("presence", () => {
     const { ann, bob, expectBoth } = await openBoth(["abcd", ""]);
     await ann.select(0, 2);
     await expect.poll(() => findAll(bob, ".editor-remote-caret")).toHaveLength(1);
+    // Searches, links and comments take their words from the page.
+    expect(bob.block(0).querySelector(".text-element")?.textContent).toBe("abcd");
     await bob.select(1, 0);
     for (const bar of findAll(bob, ".editor-remote-caret")) await clickOn(bar);
     expect(bob.lines()).toEqual(["ab‸cd", ""]);

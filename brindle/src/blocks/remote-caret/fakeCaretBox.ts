@@ -18,7 +18,6 @@ export const fakeCaretBox: BoxClass = {
         "data-caret-selection-color": caret.selectionColor,
         style: `--caret-color: ${caret.color};`,
       },
-      children: [{ type: "text", text: " " }],
     };
   },
 };
