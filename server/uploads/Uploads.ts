@@ -179,7 +179,7 @@ export class Uploads {
 
   /** Checks the right again: it may have been lost while the files travelled. */
   private storeNote(target: Target, sent: SentFields, revision?: { writer: Writer; body: Body }): number {
-    const { db, notes, revisions, access, trash, deletions } = this.services;
+    const { db, kbs, notes, revisions, access, trash, deletions } = this.services;
     const { user, kbGuid, docGuid } = target;
     return db.transaction(() => {
       const stored = this.writableNote(target);
@@ -189,7 +189,8 @@ export class Uploads {
       const isGuest = stored && !access.canManage(user, stored);
       const fields = isGuest ? { ...stored.fields, ...pick(merged, TEXT_FIELDS) } : merged;
       // Only a text brings back what was lost, and those made from it keep that.
-      const restoredVersion = Math.max(stored?.fields.restoredVersion ?? 0, (revision && sent.restoredVersion) ?? 0);
+      const lost = (revision && sent.restoredVersion) ?? 0;
+      const restoredVersion = Math.max(stored?.fields.restoredVersion ?? 0, kbs.unknownVersions(lost) ? lost : 0);
       fields.restoredVersion = restoredVersion || undefined;
       const bodyIsKnown = stored?.fields.dataMd5 === fields.dataMd5;
       if (stored?.trashed && bodyIsKnown && stored.fields.infoMd5 === fields.infoMd5) {

@@ -193,8 +193,11 @@ test("a guest who may write a note neither encrypts nor decrypts it, and leaves 
   const note = await TestNote.create(owner, { html: "readable", ...place });
   await owner.post(`/ks/note/${note.path}/members`, { members: [guest.userId], permission: "w" });
   const elsewhere = { category: "/a".repeat(5000), tags: "t2", markers: "", type: "lite/markdown", url: "" };
-  await note.as(guest).upload({ html: "written by the guest", title: "new", ...elsewhere });
-  expect((await note.download()).info).toMatchObject({ title: "new", ...place });
+  await note.as(guest).upload({ html: "written by the guest", title: "new", restoredVersion: 9e15, ...elsewhere });
+  const { info } = await note.download();
+  expect(info).toMatchObject({ title: "new", ...place });
+  // The text would pass for one that has all that a backup will ever lack.
+  expect(info).not.toHaveProperty("restoredVersion");
   await expect(
     note.as(guest).upload({ protected: 1, withData: true, status: "localDataModified" }),
   ).rejects.toMatchObject({ code: 2005 });
