@@ -97,6 +97,7 @@ describe("a socket", () => {
     vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance"] });
     onTestFinished(() => void vi.useRealTimers());
     await note.connect();
+    note.answerPing("to none of the server's");
     note.send({ a: "f", c: kbGuid, d: note.docGuid });
     // The server can't see that it has arrived.
     await note.receive({ a: "f" });

@@ -74,7 +74,7 @@ export function serveSockets(router: Router, service: EditingService, log: Log):
     ws.on("message", (data: Buffer) => guarded(() => socket.receive(data.toString())));
     ws.on("close", cut).on("error", cut);
     ws.on("pong", (pinged) => {
-      deliveredBytes = Number(pinged);
+      deliveredBytes = Number(pinged) || 0;
       answerBy = Infinity;
     });
   }

@@ -80,6 +80,11 @@ export class RawEditor {
     this.ws?.close();
   }
 
+  /** As if it were the answer to a ping. */
+  answerPing(text: string): void {
+    this.ws?.pong(text);
+  }
+
   /** Nothing arrives until it is set to false, and no ping is answered. */
   setDeaf(isDeaf: boolean): void {
     if (isDeaf) this.ws?.pause();
