@@ -47,7 +47,7 @@ async function launch(create: () => Shell) {
     window.events.on("closed", () => log.push(`${name} closed`));
     const evaluate = window.evaluate.bind(window);
     vi.spyOn(window, "evaluate").mockImplementation((script) => {
-      log.push(`${name} ${/\.(\w+)\(\)/.exec(script)?.[1]}`);
+      log.push(`${name} ${/(\w+)(\(\)|"\))/.exec(script)?.[1]}`);
       return evaluate(script);
     });
     return window;
@@ -68,10 +68,10 @@ test.each(shells)("$name lets listeners and pages have their say before a window
 
   for (const window of [second, third]) askBeforeClosing(shell, window);
   second.close();
-  await expect.poll(() => log.slice(1)).toEqual(["second mayEnd", "second end", "second closed"]);
+  await expect.poll(() => log.slice(1)).toEqual(["second mayEnd", "second end", "second pagehide", "second closed"]);
   shell.events.on("allWindowsClosed", () => shell.quit());
   await quitWhenSaved({ shell, translator: new Translator() });
-  await expect.poll(() => log.slice(4)).toEqual(["third mayEnd", "third end", "third closed"]);
+  await expect.poll(() => log.slice(5)).toEqual(["third mayEnd", "third end", "third pagehide", "third closed"]);
   expect(shell.isQuitting()).toBe(true);
   await expect.poll(() => exit.mock.calls.length).toBe(1);
 });

@@ -38,6 +38,21 @@ async function twoClients(context: TestContext) {
   return { account, cable, laptop, browser };
 }
 
+/** From now on the disk takes nothing of a note, and the page is held up for longer than a browser waits for its end. */
+function slowDown(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const opening = indexedDB.open("orv-editor-ot");
+    opening.onsuccess = () => {
+      const docs = opening.result.transaction("docs", "readwrite").objectStore("docs");
+      const hold = () => void (docs.count().onsuccess = hold);
+      hold();
+      setInterval(() => {
+        for (const end = Date.now() + 1500; Date.now() < end;);
+      });
+    };
+  });
+}
+
 /** The page syncs until its list has the note, and opens it. */
 async function expectToArrive(page: Page, lines: [title: string, ...text: string[]]): Promise<void> {
   await expectSoon(
@@ -297,6 +312,7 @@ describe("writing a note", () => {
     const { laptop, browser, cable, account } = await twoClients(context);
     const endings: Record<string, () => Promise<void>> = {
       quit: async () => (await laptop.quit(), startAgain(laptop)),
+      "slow quit": async () => (await slowDown(laptop.page), await laptop.quit(), startAgain(laptop)),
       "sign-out": async () => (await signOut(laptop.page), signIn(laptop.page, account, cable.url)),
       async "power cut"() {
         // Nothing saves a key that is still on its way to the disk. The reports that wait for seconds are not waited for.

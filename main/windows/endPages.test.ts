@@ -12,13 +12,17 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
-/** A window whose page answers so to the question whether it may end. */
+/** A window whose page answers so to the question whether it may end. A call to save gets the same answer. */
 function open(answer: () => Promise<PageAnswer>, options: Parameters<typeof askBeforeClosing>[2] = {}) {
   const events = new Emitter<WindowEvents>();
   const log: string[] = [];
   const page = {
     events,
-    evaluate: (script: string) => (script.includes("mayEnd") ? answer() : Promise.resolve(void log.push("saved"))),
+    evaluate: async (script: string) => {
+      if (script.includes("pagehide")) return void log.push("left");
+      if (script.includes(".end()")) log.push("saved");
+      return answer();
+    },
     focus: () => void log.push("focus"),
     destroy: () => {
       log.push("closed");
@@ -40,11 +44,11 @@ async function quit() {
 }
 
 test.each<[string, () => Promise<PageAnswer>, string[]]>([
-  ["agrees", async () => "yes", ["held", "saved", "closed"]],
+  ["agrees", async () => "yes", ["held", "saved", "left", "closed"]],
   ["uploads", async () => "busy", ["held"]],
   ["asks the person", async () => "asks", ["held", "focus"]],
-  ["hangs", () => new Promise(() => {}), ["held", "saved", "closed"]],
-  ["has crashed", () => Promise.reject(new Error("gone")), ["held", "saved", "closed"]],
+  ["hangs", () => new Promise(() => {}), ["held", "saved", "left", "closed"]],
+  ["has crashed", () => Promise.reject(new Error("gone")), ["held", "saved", "left", "closed"]],
 ])("the window of a page that %s, asked to close", async (_name, answer, expected) => {
   const { log, close } = open(answer);
   await close();

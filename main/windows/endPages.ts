@@ -23,6 +23,12 @@ const CHECK_EVERY_MS = 500;
 /** A page that hangs must not keep the user from closing or quitting. */
 const ANSWER_MS = 3000;
 const END_MS = 8000;
+const LEAVE_MS = 3000;
+/**
+ * At its "pagehide" a page leaves behind what the disk hasn't taken yet. A busy one gets no turn for that while it is being
+ * closed, so it hears the event before, too.
+ */
+const LEAVE_SCRIPT = `window.pageEnding && dispatchEvent(new PageTransitionEvent("pagehide"))`;
 
 const pages = new Map<Page, PageOptions>();
 let isWaiting = false;
@@ -43,6 +49,7 @@ async function askAll(asked: Page[], raised: PageAnswer[] = ["asks"]): Promise<P
 /** Lets the page save and lock its notes, then closes its window. */
 async function end(page: Page): Promise<void> {
   await Promise.race([page.evaluate("window.pageEnding?.end()").catch(() => {}), delay(END_MS)]);
+  await Promise.race([page.evaluate(LEAVE_SCRIPT).catch(() => {}), delay(LEAVE_MS)]);
   page.destroy();
 }
 
