@@ -91,7 +91,8 @@ function writePreferences(profileDir: string): void {
   writeFileSync(file, wanted);
 }
 
-const WINDOW_TIMEOUT_MS = 30_000;
+/** Its first start from a hard disk can take more than half a minute. */
+const WINDOW_TIMEOUT_MS = 120_000;
 /**
  * It loads before we can intercept anything. At the pages' own origin it would wake the sync worker, whose requests
  * would then pass us by. Another port makes another origin that still shares their process.
