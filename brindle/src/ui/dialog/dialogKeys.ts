@@ -52,10 +52,10 @@ export function keepTabInside(dialog: HTMLElement): Disposer {
     const { key, shiftKey, target, defaultPrevented } = event;
     if (key !== "Tab" || event.ctrlKey || event.altKey || event.metaKey || defaultPrevented) return;
     const stops = findTabStops(dialog);
-    const [last, next] = shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
-    const isWithin = target !== document.body && target !== last && !(shiftKey && target === dialog);
-    if (isWithin && last) return;
+    const ahead = shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+    const isAhead = (stop: HTMLElement) => Boolean((target as Node).compareDocumentPosition(stop) & ahead);
+    if (target !== document.body && stops.some(isAhead)) return;
     event.preventDefault();
-    next?.focus();
+    stops.at(shiftKey ? -1 : 0)?.focus();
   });
 }

@@ -31,7 +31,7 @@ describe("a standard dialog", () => {
     const outside = document.body.appendChild(document.createElement("button"));
     onTestFinished(() => outside.remove());
     const content = document.createElement("div");
-    content.innerHTML = "<button>a</button><button>b</button><button disabled>c</button>";
+    content.innerHTML = `<button>a</button><div tabindex="0">b<i tabindex="-1"></i></div><button disabled>c</button>`;
     const dialog = e.editor.showDialog({ type: "dialog", content, label: "Choose" });
     expect(document.querySelector('[role="dialog"]')?.ariaLabel).toBe("Choose");
     const seen: unknown[] = [];
@@ -40,9 +40,13 @@ describe("a standard dialog", () => {
       seen.push(document.activeElement?.textContent);
     }
     expect(seen).toEqual(["a", "b", "a", "b"]);
-    document.activeElement?.remove();
+    // An entry of a list, which the arrow keys have reached.
+    content.querySelector("i")?.focus();
     await e.press("Tab");
     expect(document.activeElement?.textContent).toBe("a");
+    document.activeElement?.remove();
+    await e.press("Tab");
+    expect(document.activeElement?.textContent).toBe("b");
     document.activeElement?.remove();
     await e.press("Escape");
     expect([dialog.isVisible(), e.lines()]).toEqual([false, [LINE]]);
