@@ -1,6 +1,8 @@
 import Dialog from "@mui/material/Dialog";
 import { expect, test } from "vitest";
+import { page } from "vitest/browser";
 import { renderPage } from "../../testing/renderPage.tsx";
+import { useConfirmDialog } from "../dialogs/useConfirmDialog.ts";
 import { Tips } from "../feedback/Tips.tsx";
 import { closeSnackbar, showSnackbar } from "./bus.ts";
 import { toast } from "./toast.ts";
@@ -49,4 +51,20 @@ test("a notice that waits for its answer covers no menu", async () => {
   // It slides in.
   await expect.poll(elementAtNotice).not.toBeNull();
   expect(elementAtNotice()?.closest(".MuiDialog-root")).not.toBeNull();
+});
+
+function DialogButton() {
+  const dialog = useConfirmDialog();
+  return <button onClick={() => dialog.show({ titleId: "noteList.deleteConfirmTitle" })}>Open</button>;
+}
+
+test("a screen reader hears what comes while a dialog is open, also beside a notice from before", async () => {
+  renderPage(<DialogButton />);
+  await showSnackbar("before", { autoHideDuration: null });
+  await expect.poll(shown).toEqual(["before"]);
+  await page.getByText("Open").click();
+  await showSnackbar("failed", { autoHideDuration: null, className: "late" });
+  await expect.poll(shown).toEqual(["before", "failed"]);
+  expect(document.querySelector("#root")?.ariaHidden).toBe("true");
+  expect(document.querySelector(".late")?.closest("[aria-hidden=true]")).toBeNull();
 });

@@ -31,6 +31,8 @@ export function SnackbarHost() {
     () =>
       snackbarBus.on("showSnackbar", (content, { type, className, ...options }, onQueued) => {
         if (!queue.current) return;
+        // A dialog hides those that were there before it from screen readers, and this one may join them.
+        for (const notices of document.querySelectorAll(".containerRoot")) notices.ariaHidden = null;
         const classes = classNames("orvella-notice", options.variant, type && typeClasses[type], className);
         onQueued(queue.current.enqueueSnackbar(content, { ...options, className: classes }));
         setLatestType(type);
@@ -41,7 +43,14 @@ export function SnackbarHost() {
 
   return (
     <LatestType value={latestType}>
-      <SnackbarProvider ref={queue} maxSnack={3} preventDuplicate classes={queueClasses} iconVariant={icons} />
+      <SnackbarProvider
+        ref={queue}
+        domRoot={document.body}
+        maxSnack={3}
+        preventDuplicate
+        classes={queueClasses}
+        iconVariant={icons}
+      />
     </LatestType>
   );
 }
