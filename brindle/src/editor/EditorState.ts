@@ -98,11 +98,13 @@ export class EditorState {
 
   /** An input method is composing. */
   compositing = false;
-  readonly compositionData: { block: HTMLElement | null; complexBlock: HTMLElement | null; endTime: number | null } = {
-    block: null,
-    complexBlock: null,
-    endTime: null,
-  };
+  readonly compositionData: {
+    block: HTMLElement | null;
+    complexBlock: HTMLElement | null;
+    endTime: number | null;
+    /** What the browser has announced and the editor has not done yet. */
+    phase: "starting" | "ended" | null;
+  } = { block: null, complexBlock: null, endTime: null, phase: null };
   compositionLockData: CompositionLock | null = null;
   applyingRemoteOpsForComposition = false;
 

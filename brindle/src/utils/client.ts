@@ -3,6 +3,7 @@ const agent = typeof navigator === "undefined" ? "" : navigator.userAgent;
 /** What the user agent says about the device. */
 export const clientType = {
   isAndroid: /Android/i.test(agent),
+  isFirefox: /Firefox/.test(agent),
   isIOS: /\(i[^;]+;( U;)? CPU.+Mac OS X/i.test(agent),
   isIPad: /iPad/i.test(agent),
   isIPhone: /iPhone/i.test(agent),

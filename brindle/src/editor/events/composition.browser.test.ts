@@ -1,6 +1,8 @@
-import { expect, test } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
+import { commitComposition, setComposition } from "../../../testing/input.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
+import { clientType } from "../../utils/client.ts";
 
 const STEPS = ["n", "ni", "ni h", "ni hao"];
 
@@ -152,4 +154,53 @@ test.each([
   await e.compose(STEPS, "你好");
   expect(e.editor.getChildContainerData("_cell0001")[0]?.text).toEqual([{ insert: text }]);
   expect(e.editor.getCaretPos()).toMatchObject({ blockId: "_inCell01", offset: from + 2 });
+});
+
+describe("in Firefox on Linux, which types a Korean syllable after its composition's end,", () => {
+  beforeEach(() => {
+    const { isFirefox, isLinux } = clientType;
+    Object.assign(clientType, { isFirefox: true, isLinux: true });
+    return () => void Object.assign(clientType, { isFirefox, isLinux });
+  });
+
+  async function typeSyllables(text: string): Promise<void> {
+    for (const syllable of text) {
+      await setComposition(syllable);
+      await setComposition("");
+      await commitComposition(syllable);
+    }
+  }
+
+  test.each([
+    { name: "at a caret", start: ["a‸b"], end: ["a한글‸b"] },
+    { name: "in an empty line", start: ["x", "‸"], end: ["x", "한글‸"] },
+    { name: "over a selection", start: ["a«b", "c»d"], end: ["a한글‸d"] },
+  ])("a word $name comes once, and nothing moves between its syllables", async ({ start, end }) => {
+    const e = await openEditor(start);
+    const root = e.editor.rootContainer();
+    const changed = new Set<string>();
+    const watching = new AbortController();
+    for (const name of ["compositionstart", "compositionend"]) {
+      let before = "";
+      const { signal } = watching;
+      window.addEventListener(name, () => (before = root.innerHTML), { capture: true, signal });
+      window.addEventListener(name, () => root.innerHTML !== before && changed.add(name), { signal });
+    }
+    await typeSyllables("한글");
+    watching.abort();
+    expect([...changed]).toEqual([]);
+    await expect.poll(() => e.lines()).toEqual(end);
+    await e.press("Control+z");
+    expect(e.texts()).toEqual(end.map((line) => line.replace("글‸", "")));
+  });
+
+  test("the last syllable is stored when the page closes at once, and one that was given up leaves nothing", async () => {
+    const e = await openEditor(["a‸b"]);
+    await typeSyllables("한글");
+    window.dispatchEvent(new Event("beforeunload"));
+    expect(e.lines()).toEqual(["a한글‸b"]);
+    await e.compose(["ㄱ"], "");
+    await expect.poll(() => e.editor.isComposing()).toBe(false);
+    expect(e.lines()).toEqual(["a한글‸b"]);
+  });
 });

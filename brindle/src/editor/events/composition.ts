@@ -31,6 +31,15 @@ import type { Editor } from "../Editor.ts";
 import { countCharacters } from "../textEdits.ts";
 import { isFormField } from "./inputEvents.ts";
 
+/**
+ * Firefox on Linux ends a Korean syllable as if it were given up, types it, and starts the next one. A page that moves
+ * the caret in between, or only takes its time, makes the input method begin anew and lose a letter. So the editor does
+ * all of its work with the next syllable's first letter.
+ */
+const endsBeforeText = () => clientType.isLinux && clientType.isFirefox && !clientType.isAndroid;
+/** The text of an ended composition comes sooner. */
+const GIVEN_UP_MS = 50;
+
 function isForeign({ target }: CompositionEvent): boolean {
   return isFormField(target) || (target instanceof Node && nodeInBlockTools(target));
 }
@@ -54,8 +63,7 @@ function stepOffEmbed(editor: Editor): void {
 }
 
 /** At a caret the text is composed in a run of its own, which counts for nothing until the composition ends. */
-export function handleCompositionStart(editor: Editor, event: CompositionEvent): void {
-  if (isForeign(event)) return;
+function beginComposition(editor: Editor): void {
   finishDroppedComposition(editor);
   const whole = editor.entireSelectedBlock;
   if (whole && isEntireSelected(whole)) cancelEntireSelected(whole);
@@ -81,8 +89,30 @@ export function handleCompositionStart(editor: Editor, event: CompositionEvent):
   block.classList.remove(EDITOR_CLASS.EMPTY_BLOCK);
 }
 
+export function handleCompositionStart(editor: Editor, event: CompositionEvent): void {
+  if (isForeign(event)) return;
+  if (endsBeforeText()) editor.compositionData.phase = "starting";
+  else beginComposition(editor);
+}
+
+export function handleCompositionUpdate(editor: Editor, event: CompositionEvent): void {
+  if (isForeign(event) || editor.compositionData.phase !== "starting") return;
+  editor.compositionData.phase = null;
+  beginComposition(editor);
+}
+
 export function handleCompositionEnd(editor: Editor, event: CompositionEvent): void {
-  if (!isForeign(event)) finishComposition(editor, event.data);
+  if (isForeign(event)) return;
+  if (!endsBeforeText() || event.data) return finishComposition(editor, event.data);
+  editor.compositionData.phase = "ended";
+  // What was composed until now is given up. The syllable may come or not.
+  if (editor.compositionLockData) editor.compositionLockData.inputEvent = [];
+  editor.later(() => finishEndedComposition(editor), GIVEN_UP_MS);
+}
+
+/** Call when the next letter may not come any more. */
+export function finishEndedComposition(editor: Editor): void {
+  if (editor.compositionData.phase === "ended") finishDroppedComposition(editor);
 }
 
 /**

@@ -6,7 +6,12 @@ import { followCaret } from "../../blocks/container/navigation.ts";
 import { editorEventListener } from "../../core/EditorEventListener.ts";
 import { isSafari } from "../../utils/browser.ts";
 import { handleCopy, handleCut, handlePaste } from "./clipboard.ts";
-import { handleCompositionEnd, handleCompositionStart } from "./composition.ts";
+import {
+  finishEndedComposition,
+  handleCompositionEnd,
+  handleCompositionStart,
+  handleCompositionUpdate,
+} from "./composition.ts";
 import { handleMouseMove } from "./hover.ts";
 import { handleBeforeInput, handleKeydown } from "./keys.ts";
 import { listenToDocument } from "./listenToDocument.ts";
@@ -14,21 +19,24 @@ import * as mouse from "./mouse.ts";
 import { handleFocusIn, noticeTab } from "./passingTab.ts";
 import { handleSelectionChanged } from "./selectionChange.ts";
 
+type PageEvents = DocumentEventMap & Pick<WindowEventMap, "beforeunload">;
+
 /** All listeners end with the editor. */
 export function listenToPage(editor: Editor): void {
-  function listen<Name extends keyof DocumentEventMap>(
+  function listen<Name extends keyof PageEvents>(
     target: EventTarget,
     name: Name,
-    handler: (editor: Editor, event: DocumentEventMap[Name]) => void,
+    handler: (editor: Editor, event: PageEvents[Name]) => void,
     options?: AddEventListenerOptions,
   ): void {
-    const listener = (event: Event) => handler(editor, event as DocumentEventMap[Name]);
+    const listener = (event: Event) => handler(editor, event as PageEvents[Name]);
     target.addEventListener(name, listener, options);
     editor.own(() => target.removeEventListener(name, listener));
   }
 
   const root = editor.rootContainer();
   listen(root, "compositionstart", handleCompositionStart);
+  listen(root, "compositionupdate", handleCompositionUpdate);
   listen(root, "compositionend", handleCompositionEnd);
   listen(root, "focus", () => nameTextField(editor, root));
   listen(root, "focusin", handleFocusIn);
@@ -55,6 +63,8 @@ export function listenToPage(editor: Editor): void {
   listen(document, "cut", handleCut);
   listen(document, "paste", handlePaste);
   listen(document, "fullscreenchange", handleFullscreenChange);
+  // Ctrl+W may close the page right after a syllable. At its "pagehide" the note leaves what it has.
+  listen(window, "beforeunload", finishEndedComposition);
   if (!editor.isChildEditor() && !isSafari()) {
     listen(document, "wheel", mouse.handleWheel, { passive: true });
     listen(document, "mousedown", mouse.handleScrollbar);
