@@ -16,6 +16,16 @@ test("a word stays when the caret has left its line before the keyboard ends it"
   expect(e.lines()).toEqual(["one two", "ot‸her"]);
 });
 
+test("an undo in the middle of a word takes back that word alone", async () => {
+  const e = await openEditor(["one ‸"]);
+  await e.compose(["t", "tw"], "two");
+  await e.compose(["t", "th"]);
+  await e.press("Control+z");
+  expect(e.lines()).toEqual(["one two‸"]);
+  await e.compose(["f", "fo"], "four");
+  expect(e.lines()).toEqual(["one twofour‸"]);
+});
+
 test("a word keeps its place when another writes before it in the same line", async () => {
   const note = await SharedNote.create(["one  three"]);
   const [ann, bob] = [await note.open("ann"), await note.open("bob")];

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import { commitComposition, setComposition } from "../../../testing/input.ts";
-import { openEditor } from "../../../testing/openEditor.ts";
+import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
 import { clientType } from "../../utils/client.ts";
 
@@ -92,10 +92,13 @@ test("nothing is stored while composing, and each piece of text is its own undo 
   expect(e.lines()).toEqual(["日‸"]);
 });
 
-test("a word that is still being composed stays when the note is only read from here on", async () => {
+test.each<{ event: string; end: (e: TestEditor) => void }>([
+  { event: "the note is only read from here on", end: (e) => e.editor.setReadOnly(true) },
+  { event: "the window is closed", end: () => dispatchEvent(new PageTransitionEvent("pagehide")) },
+])("a word that is still being composed stays when $event", async ({ end }) => {
   const e = await openEditor(["한‸"]);
   await e.compose(["ㄱ", "글"]);
-  e.editor.setReadOnly(true);
+  end(e);
   await e.settle();
   expect(e.texts()).toEqual(["한글"]);
 });
@@ -197,7 +200,7 @@ describe("in Firefox on Linux, which types a Korean syllable after its compositi
   test("the last syllable is stored when the page closes at once, and one that was given up leaves nothing", async () => {
     const e = await openEditor(["a‸b"]);
     await typeSyllables("한글");
-    window.dispatchEvent(new Event("beforeunload"));
+    dispatchEvent(new PageTransitionEvent("pagehide"));
     expect(e.lines()).toEqual(["a한글‸b"]);
     await e.compose(["ㄱ"], "");
     await expect.poll(() => e.editor.isComposing()).toBe(false);

@@ -107,12 +107,9 @@ export function handleCompositionEnd(editor: Editor, event: CompositionEvent): v
   editor.compositionData.phase = "ended";
   // What was composed until now is given up. The syllable may come or not.
   if (editor.compositionLockData) editor.compositionLockData.inputEvent = [];
-  editor.later(() => finishEndedComposition(editor), GIVEN_UP_MS);
-}
-
-/** Call when the next letter may not come any more. */
-export function finishEndedComposition(editor: Editor): void {
-  if (editor.compositionData.phase === "ended") finishDroppedComposition(editor);
+  editor.later(() => {
+    if (editor.compositionData.phase === "ended") finishDroppedComposition(editor);
+  }, GIVEN_UP_MS);
 }
 
 /**

@@ -4,10 +4,11 @@ import { handleFullscreenChange, setThemeMode } from "../viewModes.ts";
 import { nameTextField } from "../../blocks/container/Container.ts";
 import { followCaret } from "../../blocks/container/navigation.ts";
 import { editorEventListener } from "../../core/EditorEventListener.ts";
+import { listen as listenTo } from "../../ui/listen.ts";
 import { isSafari } from "../../utils/browser.ts";
 import { handleCopy, handleCut, handlePaste } from "./clipboard.ts";
 import {
-  finishEndedComposition,
+  finishDroppedComposition,
   handleCompositionEnd,
   handleCompositionStart,
   handleCompositionUpdate,
@@ -19,17 +20,15 @@ import * as mouse from "./mouse.ts";
 import { handleFocusIn, noticeTab } from "./passingTab.ts";
 import { handleSelectionChanged } from "./selectionChange.ts";
 
-type PageEvents = DocumentEventMap & Pick<WindowEventMap, "beforeunload">;
-
 /** All listeners end with the editor. */
 export function listenToPage(editor: Editor): void {
-  function listen<Name extends keyof PageEvents>(
+  function listen<Name extends keyof DocumentEventMap>(
     target: EventTarget,
     name: Name,
-    handler: (editor: Editor, event: PageEvents[Name]) => void,
+    handler: (editor: Editor, event: DocumentEventMap[Name]) => void,
     options?: AddEventListenerOptions,
   ): void {
-    const listener = (event: Event) => handler(editor, event as PageEvents[Name]);
+    const listener = (event: Event) => handler(editor, event as DocumentEventMap[Name]);
     target.addEventListener(name, listener, options);
     editor.own(() => target.removeEventListener(name, listener));
   }
@@ -53,6 +52,8 @@ export function listenToPage(editor: Editor): void {
   listen(root, "blur", saveLeftSelection);
   listen(root, "blur", (_, event) => editor.callbacks.onBlur?.(editor, event));
 
+  // Before the note leaves its last steps for the next page.
+  editor.own(listenTo(window, "pagehide", () => finishDroppedComposition(editor), { capture: true }));
   editor.own(listenToDocument("keydown", noticeTab));
   editor.own(listenToDocument("selectionchange", () => followCaret(root)));
   editor.own(listenToDocument("selectionchange", () => handleSelectionChanged(editor)));
@@ -63,8 +64,6 @@ export function listenToPage(editor: Editor): void {
   listen(document, "cut", handleCut);
   listen(document, "paste", handlePaste);
   listen(document, "fullscreenchange", handleFullscreenChange);
-  // Ctrl+W may close the page right after a syllable. At its "pagehide" the note leaves what it has.
-  listen(window, "beforeunload", finishEndedComposition);
   if (!editor.isChildEditor() && !isSafari()) {
     listen(document, "wheel", mouse.handleWheel, { passive: true });
     listen(document, "mousedown", mouse.handleScrollbar);
