@@ -14,7 +14,11 @@ const toBody = (html: string): NoteBody => ({ html, text: html, resourceNames: [
 
 /** A view's keeper, in a window that remembers this password. */
 async function openBody(device: TestDevice, docGuid: string, remembered?: string) {
-  const view = { password: remembered, unsaved: undefined as NoteBody | undefined };
+  const view = {
+    password: remembered,
+    unsaved: undefined as NoteBody | undefined,
+    openWord: undefined as Promise<void> | undefined,
+  };
   const store = {
     personalKbGuid: device.kbGuid,
     kbs: { getKb: () => device.kb.kb, personalKb: device.kb.kb },
@@ -25,6 +29,9 @@ async function openBody(device: TestDevice, docGuid: string, remembered?: string
   const body: BodyKeeper = new BodyKeeper(store, await device.kb.docApi.getDoc(docGuid), {
     readUnsaved: () => view.unsaved,
     save: () => body.save(view.unsaved),
+    get openWord() {
+      return view.openWord;
+    },
   });
   return { view, body, store };
 }
@@ -136,6 +143,21 @@ describe("what two windows have written in one note", () => {
     two.view.unsaved = undefined;
     await two.body.save(toBody(merged));
     expect(await load(one.body)).toEqual({ html: merged, isStored: true });
+  });
+
+  test("comes into the view behind the word that is being composed, and holds up no save", async () => {
+    const { here, docGuid } = await sharedNote();
+    const { view, body } = await openBody(here, docGuid);
+    await load(body);
+    let endWord = () => {};
+    view.openWord = new Promise<void>((resolve) => (endWord = resolve)).then(() => (view.openWord = undefined));
+    view.unsaved = toBody("<p>old 你哈</p>");
+    await here.kb.docApi.saveHtml(docGuid, "<p>very old</p>", "", []);
+    const loading = load(body);
+    expect(await body.save(view.unsaved)).toBe(true);
+    view.unsaved = toBody("<p>old 你好</p>");
+    endWord();
+    expect((await loading)?.html).toBe("<p>very old 你好</p>");
   });
 
   test("is stored although one of them closes while it reads what the other has saved", async () => {

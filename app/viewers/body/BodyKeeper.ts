@@ -41,6 +41,8 @@ export interface BodyView {
   readUnsaved(): NoteBody | undefined;
   /** Hands them over. */
   save(): Promise<unknown>;
+  /** Ends with the word that an input method is composing. In a new page its letters would stay beside the whole word. */
+  readonly openWord?: Promise<void> | undefined;
 }
 
 export interface PageToShow {
@@ -92,8 +94,9 @@ export class BodyKeeper {
   }
 
   /** @param show Called when the view has to show another page. It must do so before anything else is typed. */
-  loadIfChanged(show: (next: PageToShow) => unknown): Promise<void> {
-    return this.inTurn(async () => {
+  async loadIfChanged(show: (next: PageToShow) => unknown): Promise<void> {
+    let isPutOff = false;
+    await this.inTurn(async () => {
       const { base, note } = this;
       // Mostly it is this view's own save that the record tells of.
       if (base && (await this.docApi.getDoc(note.docGuid, "local")).dataMd5 === base.dataMd5) return;
@@ -102,6 +105,8 @@ export class BodyKeeper {
         if (!names.includes(name)) await this.docApi.saveResource(note.docGuid, name, file);
       // Another view is going to show it.
       if (base && isLiteNote(type) !== isLiteNote(note.type)) return;
+      isPutOff = Boolean(base && this.view.openWord);
+      if (isPutOff) return;
       this.base = stored;
       for (const name of findUsedResources(stored.html, names)) this.resourceNames.add(name);
       const { unconfirmed } = this;
@@ -125,6 +130,10 @@ export class BodyKeeper {
         throw err;
       }
     });
+    if (!isPutOff) return;
+    // Not in turn: the view may save meanwhile.
+    await this.view.openWord;
+    await this.loadIfChanged(show);
   }
 
   /** Without a body it repeats a save that has failed. @returns False when storing fails; the user has been told. */

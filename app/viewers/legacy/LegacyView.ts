@@ -82,6 +82,10 @@ export class LegacyView {
     return shown?.notePage;
   }
 
+  get openWord(): Promise<void> | undefined {
+    return this.page?.openWord;
+  }
+
   get title(): string {
     return this.titleField?.value ?? "";
   }

@@ -45,6 +45,8 @@ export class NotePage {
   hotkeys: string[] = [];
   /** A double click while reading will be answered with editing. */
   autoEditByDblclick = Boolean(query.get("canEdit"));
+  openWord: Promise<void> | undefined;
+  endWord = (): void => {};
   /** Where the double click was that asked for editing. */
   wantedCaret: Range | undefined;
   /** Leads back to where the user has last written, or pressed while reading. False when they have read on since. */
@@ -137,6 +139,16 @@ export class NotePage {
     if (takesFocus) this.focus(true);
     else this.goToStart();
     typeInto(document.body, typing);
+  }
+
+  beginWord(): void {
+    this.endWord();
+    this.openWord = new Promise((resolve) => {
+      this.endWord = () => {
+        this.openWord = undefined;
+        resolve();
+      };
+    });
   }
 
   markModified(): void {

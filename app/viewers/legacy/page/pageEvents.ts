@@ -142,6 +142,11 @@ export function listenToPerson(page: NotePage): void {
   // Who gives the focus back, as a closing dialog does, gives it to the frame alone, where no text would hear a key.
   addEventListener("focus", () => page.isReadOnly || document.body.matches(":focus") || page.focus());
   addEventListener("keydown", (event) => handleKey(page, event));
+  // Android composes every word, and leaves it open while the caret rests there.
+  if (!/Android/.test(navigator.userAgent)) addEventListener("compositionstart", () => page.beginWord());
+  // The end isn't reported of a word whose line has gone, or that an undo has dropped.
+  for (const type of ["compositionend", "blur"]) addEventListener(type, () => page.endWord());
+  addEventListener("keydown", (event) => event.isComposing || page.endWord());
   addEventListener("click", (event) => handleClick(page, event));
   addEventListener("mousedown", (event) => handleMouseDown(page, event));
   addEventListener("dblclick", (event) => handleDoubleClick(page, event));

@@ -100,6 +100,8 @@ export type PageWindow = Window & {
   notePage?: {
     /** Those that it passes on, as in "ctrl+shift+f" or "command+e". */
     hotkeys: string[];
+    /** Ends with the word that an input method is composing. */
+    readonly openWord: Promise<void> | undefined;
     readUnsaved(): PageContent | undefined;
     /** Takes a page over that has been made safe. */
     show(html: string, isStored: boolean): void;
