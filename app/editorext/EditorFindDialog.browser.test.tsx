@@ -22,6 +22,9 @@ test.each([false, true])("the bar hands its texts on and keeps them; replacing d
   expect(host.onReplace.mock.calls).toEqual(disabled ? [] : [["ab", "c"]]);
   expect(page.getByRole("button", { name: "Replace All" }).element().matches(":disabled")).toBe(disabled);
 
+  // It drops an input method's word.
+  const escape = new KeyboardEvent("keydown", { key: "Escape", isComposing: true, bubbles: true });
+  page.getByPlaceholder("Replace as").element().dispatchEvent(escape);
   await page.getByRole("button", { name: "Close" }).click();
   expect(host.onClose).toHaveBeenCalledOnce();
   await userEvent.keyboard("{ControlOrMeta>}f{/ControlOrMeta}");

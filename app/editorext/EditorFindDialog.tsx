@@ -88,7 +88,12 @@ export function EditorFindDialog(props: EditorFindDialogProps) {
   const replaceLabel = text("editorFindDialog.replace");
 
   return (
-    <Bar ref={bar} role="search" hidden={!shown} onKeyDown={(event) => event.key === "Escape" && close()}>
+    <Bar
+      ref={bar}
+      role="search"
+      hidden={!shown}
+      onKeyDown={(event) => event.key === "Escape" && !isComposingKey(event) && close()}
+    >
       <IconButton
         size="small"
         aria-label={replaceLabel}
