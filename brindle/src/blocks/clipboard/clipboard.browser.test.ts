@@ -35,6 +35,8 @@ const unreadable = ["data:,", "data:image/gif;base64,", "data:image/none,x", "da
 const office = (body: string) =>
   `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style>p { margin: 0 }</style></head>
   <body><!--StartFragment-->${body}<!--EndFragment--></body></html>`;
+const writer = (body: string) =>
+  `<html><head><meta name="generator" content="LibreOffice 7.4.7.2 (Linux)"/></head><body>${body}</body></html>`;
 
 const text = (plain: string): Clip => ({ "text/plain": plain });
 const html = (markup: string): Clip => ({ "text/html": markup });
@@ -337,14 +339,17 @@ describe("a paste", () => {
     expect(sources(note)).toEqual(["a", `<${file.name}>`, "<kept.png>", `<${file.name}>`, "d12b", "3c"]);
   });
 
-  test("brings the pictures that an office program has left for it, and no other files", async () => {
+  test.each([
+    ["Word", office],
+    ["Writer", writer],
+  ])("brings the pictures that %s has left for it, and no other files", async (_program, wrap) => {
     const file = new File(["x"], "1.png", { type: "image/png" });
     const onDownloadImage = vi.fn(() => Promise.resolve<File | null>(file));
     const onUploadResource = () => Promise.resolve("new.png");
     const e = await openEditor(["‸"], { callbacks: { onDownloadImage, onUploadResource } });
     const markup = '<p>a</p><p><img src="file:///C:/Temp/msohtmlclip1/01/clip_image002.png"></p><p>b</p>';
     const pasteOffice = async () => {
-      await paste(e, html(office(markup)));
+      await paste(e, html(wrap(markup)));
       await e.editor.waitForUploads();
     };
     await pasteOffice();

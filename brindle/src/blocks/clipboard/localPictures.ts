@@ -24,7 +24,7 @@ interface LocalPicture {
 
 function isReadable(address: string, html = ""): boolean {
   // Only office programs leave the pictures of a copied text in files.
-  return isOfficeHtml(html) || URL.parse(address)?.origin === location.origin;
+  return isOfficeHtml(html) || html.includes('content="LibreOffice ') || URL.parse(address)?.origin === location.origin;
 }
 
 async function download(editor: Editor, address: string): Promise<File> {
