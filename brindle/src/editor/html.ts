@@ -58,6 +58,8 @@ export function convertFragmentClass(editor: Editor, fragment: DocumentFragment)
     const own = element.getAttribute("style");
     if (styles.length > 0) element.setAttribute("style", (own ? [own, ...styles] : styles).join(";"));
   }
+  // Writer overlooks the style's padding when it fits columns to their words, and would break these.
+  for (const table of fragment.querySelectorAll("table")) table.setAttribute("cellpadding", "8");
 }
 
 export function convertHtmlClass(editor: Editor, html: string): string {

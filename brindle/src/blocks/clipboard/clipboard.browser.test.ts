@@ -135,7 +135,8 @@ describe("a copy", () => {
     const clip = copy();
     expect(clip["text/plain"]).toBe("abc\n• d  e\nf");
     expect(clip["text/html"]).toMatch(/<ul.*d&nbsp; e/);
-    expect(htmlToFragment(clip["text/html"] ?? "").querySelector("[contenteditable], .block-tools")).toBeNull();
+    const copied = htmlToFragment(clip["text/html"] ?? "");
+    expect(copied.querySelector("[contenteditable], .block-tools, div[id]")).toBeNull();
   });
 
   test("gives other programs lists in lists", async () => {

@@ -38,6 +38,8 @@ function cleanHtml(editor: Editor, html: string): string {
   }
   for (const icon of fragment.querySelectorAll(".inline-plugin.editor-box-br > img")) icon.remove();
   gatherLists(fragment);
+  // Writer makes a section of each, which begins with an empty line in a table's cell.
+  for (const element of fragment.querySelectorAll("div[id]")) element.removeAttribute("id");
   return fragmentToHtml(fragment);
 }
 
