@@ -58,10 +58,11 @@ function copyRange({ range, startBlock, collapsed }: BlockSelection): DocumentFr
   if (collapsed) return fragment;
   fragment.append(range.cloneContents());
   for (const line of fragment.querySelectorAll<HTMLElement>("[dir]")) settleDirection(line);
-  // A range inside one run holds bare text; its formats are on the elements around it.
+  // A range inside one run holds bare text, and one over cells bare rows. What they need is around them.
   const text = isTextTypeBlock(startBlock) ? getTextElement(startBlock) : null;
+  const isNeeded = (node: Node) => /^(TABLE|TBODY|TR)$/.test(node.nodeName) || (node !== text && text?.contains(node));
   let around: Node | null = range.commonAncestorContainer;
-  for (; around && around !== text && text?.contains(around); around = around.parentNode) {
+  for (; around && isNeeded(around); around = around.parentNode) {
     if (!(around instanceof Element)) continue;
     const wrapper = fragment.ownerDocument.importNode(around);
     wrapper.append(...fragment.childNodes);

@@ -18,6 +18,7 @@ import { type Clip, copy, expectOneStep, paste } from "../../../testing/clipboar
 import { openMediaEditor, pictureFile, sources } from "../../../testing/media.ts";
 import { parseLines } from "../../../testing/notation.ts";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
+import { createTableDoc, lineAt } from "../../../testing/tables.ts";
 import { getAllBlocksInComplexBlock } from "../container/navigation.ts";
 import type { CommandItem } from "../../interface/CommandItem.ts";
 import { getContextMenuData } from "../contextMenuData.ts";
@@ -149,6 +150,13 @@ describe("a copy", () => {
     });
     expect(depths).toEqual(["a1", "b2", "c1", "d1", "e2"]);
     expect(body.querySelectorAll(":not(li) > :is(ol, ul)")).toHaveLength(2);
+  });
+
+  test("gives other programs a table also where a reader has selected the text of some cells", async () => {
+    const e = await openEditor(createTableDoc(["a|b", "c|d"]), { readonly: true });
+    document.getSelection()?.setBaseAndExtent(lineAt(e, 0, 1), 0, lineAt(e, 1, 0), 1);
+    await e.settle();
+    expect(htmlToFragment(copy()["text/html"] ?? "").querySelectorAll("table tr")).toHaveLength(2);
   });
 
   test("has line breaks, formulas and links to notes in its plain text", async () => {
