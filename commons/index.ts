@@ -125,6 +125,7 @@ export { CLIPBOARD_DOC_TYPE, createEnvelopePrefix, getDocFromHtml } from "./clip
 export { parseForeignDoc } from "./clipboard/parseForeignDoc.ts";
 export { imageKey, md5Hex } from "./doc/imageKey.ts";
 export { fingerprintOf } from "./doc/fingerprintOf.ts";
+export { BACKGROUNDS, TEXT_COLORS } from "./docx/colors.ts";
 export type { BackgroundImageOptions, DocxExportOptions } from "./docx/DocxExportOptions.ts";
 export type { DocxWriter } from "./docx/main.ts";
 export { fragmentToHtml, htmlToFragment } from "./html/fragments.ts";

@@ -30,7 +30,7 @@ export function selectionToHtml(editor: Editor): string {
   for (const extra of fragment.querySelectorAll(NOT_CONTENT)) extra.remove();
   for (const element of fragment.querySelectorAll("[contenteditable]")) element.removeAttribute("contenteditable");
   keepSpaces(fragment);
-  convertFragmentClass(editor, fragment);
+  convertFragmentClass(fragment);
   return fragmentToHtml(fragment);
 }
 

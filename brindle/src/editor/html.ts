@@ -1,6 +1,5 @@
 // Markup for other programs, which have none of our style sheets.
-import { fragmentToHtml, htmlToFragment } from "../../../commons/index.ts";
-import type { Editor } from "./Editor.ts";
+import { BACKGROUNDS, fragmentToHtml, htmlToFragment, TEXT_COLORS } from "../../../commons/index.ts";
 
 /** Of each group only the first entry applies whose classes are all there. */
 const CLASS_STYLES: [classes: string[], style: string][][] = [
@@ -33,19 +32,19 @@ function changeTag(element: Element, tag: string): void {
   element.replaceWith(replacement);
 }
 
-function getStyles({ classList, tagName }: Element, palette: readonly string[]): string[] {
+function getStyles({ classList, tagName }: Element): string[] {
   const has = (name: string) => classList.contains(name);
   const colors = [...classList].map((name) => {
     const [, background, index] = /^style-(bg-)?color-(\d+)$/.exec(name) ?? [];
-    const color = palette[Number(index)];
-    return color && `${background ? "background-color" : "color"}: ${color}`;
+    const color = background ? BACKGROUNDS[Number(index)]?.fill : TEXT_COLORS[Number(index)];
+    return color && `${background ? "background-color" : "color"}: #${color}`;
   });
   const looks = CLASS_STYLES.map((group) => group.find(([classes]) => classes.every(has))?.[1]);
   return [TAG_STYLES[tagName], ...looks, ...colors].filter((style): style is string => Boolean(style));
 }
 
 /** Writes what our classes stand for into tags and inline styles, in place. */
-export function convertFragmentClass(editor: Editor, fragment: DocumentFragment): void {
+export function convertFragmentClass(fragment: DocumentFragment): void {
   // On the page every list is an "ol".
   for (const list of fragment.querySelectorAll("ol.editor-list-text-only")) {
     for (const item of list.querySelectorAll(":scope > li")) changeTag(item, "div");
@@ -54,7 +53,7 @@ export function convertFragmentClass(editor: Editor, fragment: DocumentFragment)
   for (const list of fragment.querySelectorAll("ol.list-ul")) changeTag(list, "ul");
 
   for (const element of fragment.querySelectorAll("*")) {
-    const styles = getStyles(element, editor.options.colors);
+    const styles = getStyles(element);
     const own = element.getAttribute("style");
     if (styles.length > 0) element.setAttribute("style", (own ? [own, ...styles] : styles).join(";"));
   }
@@ -62,9 +61,9 @@ export function convertFragmentClass(editor: Editor, fragment: DocumentFragment)
   for (const table of fragment.querySelectorAll("table")) table.setAttribute("cellpadding", "8");
 }
 
-export function convertHtmlClass(editor: Editor, html: string): string {
+export function convertHtmlClass(html: string): string {
   const fragment = htmlToFragment(html);
-  convertFragmentClass(editor, fragment);
+  convertFragmentClass(fragment);
   return fragmentToHtml(fragment);
 }
 
