@@ -12,7 +12,8 @@ import { createAccount, signIn, signOut } from "./testing/signIn.ts";
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 
 test("an edited picture takes the old one's place, reaches the server and can be undone", async (context) => {
-  const desktop = await opened(context, launchDesktop());
+  // Its windows share one process, as they may where memory is short.
+  const desktop = await opened(context, launchDesktop({ locale: "en_GB", switches: ["--renderer-process-limit=1"] }));
   const { page } = desktop;
   await signIn(page, await createAccount(), inject("serverUrl"));
   await syncNow(page);
@@ -60,6 +61,8 @@ test("an edited picture takes the old one's place, reaches the server and can be
     return (await fetch(`${address}&online=1`)).headers.get("content-type");
   };
   await expectSoon(() => pictures.evaluate(askServer), "image/png");
+  // Dates are still written as the system's language has them.
+  await expectSoon(() => page.evaluate(() => new Date(2027, 0, 11).toLocaleDateString()), "11/01/2027");
 
   // With the old one deleted it has nowhere to go, and waits.
   editor = await openAndTurn();

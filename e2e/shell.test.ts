@@ -12,7 +12,7 @@ import { type Desktop, launchDesktop, reloadPage } from "./testing/launchDesktop
 
 let desktop: Desktop;
 beforeAll(async () => {
-  desktop = await launchDesktop();
+  desktop = await launchDesktop({ locale: "en_GB" });
 });
 afterAll(() => desktop.dispose());
 
@@ -50,6 +50,10 @@ test("the main window is a secure page of the page host with a bridge that canno
   expect(facts).toMatchObject({ origin: "http://orvella.localhost", isSecureContext: true, unknown: undefined });
   expect(facts).toMatchObject({ isDesktopApp: true, isMainWindow: true });
   expect(facts.localhostPort).toBeGreaterThanOrEqual(31579);
+});
+
+test("dates are written as the system's language has them, also where Chromium lacks that", async () => {
+  expect(await desktop.page.evaluate(() => new Date(2027, 0, 11).toLocaleDateString())).toBe("11/01/2027");
 });
 
 test("failures of the main process arrive as errors with their fields", async () => {

@@ -28,6 +28,9 @@ const UNUSED_FEATURES = [
   "BackgroundResourceFetch",
 ];
 
+/** The pages speak it also where Chromium is installed without its own translations. */
+export const SYSTEM_LOCALE = Intl.DateTimeFormat().resolvedOptions().locale;
+
 const NOWHERE_URL = "http://127.0.0.1:1/";
 
 /** An application's window, not a browser: no first-run pages, no services of the browser's maker. */
@@ -53,8 +56,9 @@ const QUIET_SWITCHES = [
   `--component-updater=url-source=${NOWHERE_URL}`,
   `--disable-features=${UNUSED_FEATURES.join(",")}`,
   // One process less to start and to keep. But each frame without an origin has its own: a foreign file that never comes
-  // to an end must not hold up the drawings and previews in the others.
-  "--enable-features=NetworkServiceInProcess2,IsolateSandboxedIframes:grouping/per-document",
+  // to an end must not hold up the drawings and previews in the others. And a time field goes by its own language, not by
+  // Chromium's.
+  "--enable-features=NetworkServiceInProcess2,IsolateSandboxedIframes:grouping/per-document,LangAttributeAwareFormControlUI",
 ];
 
 const ALLOWED = { [`${PAGE_ORIGIN}:80,*`]: { setting: 1 } };
@@ -147,8 +151,7 @@ export class ChromiumProcess {
     const args = [
       "--remote-debugging-pipe",
       withWindow ? `--app=${firstUrl}` : "--no-startup-window",
-      // The pages speak the system's language also where Chromium is installed without its own translations.
-      `--accept-lang=${Intl.DateTimeFormat().resolvedOptions().locale}`,
+      `--accept-lang=${SYSTEM_LOCALE}`,
       ...QUIET_SWITCHES,
       ...switches,
       ...this.commonSwitches,

@@ -17,7 +17,7 @@ import type {
 import { findUserDataDir } from "../findUserDataDir.ts";
 import { placeOnScreen } from "../placeOnScreen.ts";
 import { runOnExit } from "../runOnExit.ts";
-import { ChromiumProcess, isBlankPage } from "./ChromiumProcess.ts";
+import { ChromiumProcess, isBlankPage, SYSTEM_LOCALE } from "./ChromiumProcess.ts";
 import { ChromiumWindow } from "./ChromiumWindow.ts";
 import type { TargetInfo } from "./DevToolsPipe.ts";
 import { interceptRequests } from "./interceptRequests.ts";
@@ -89,7 +89,7 @@ export class ChromiumShell implements Shell {
   }
 
   getLocale(): string {
-    return Intl.DateTimeFormat().resolvedOptions().locale;
+    return SYSTEM_LOCALE;
   }
 
   handle(channel: string, handler: RequestHandler): void {
@@ -327,6 +327,7 @@ export class ChromiumShell implements Shell {
     if (!window) return;
     this.windows.delete(targetId);
     window.dispose();
+    for (const other of this.windows.values()) other.speakSystemLanguage();
     if (this.windows.size > 0) return;
     this.isChromiumEnding = process.platform !== "darwin";
     if (this.quitting) this.chromium.pipe.browser.post("Browser.close");

@@ -15,7 +15,7 @@ import type {
   WindowOptions,
   WindowState,
 } from "../Shell.ts";
-import { isBlankPage } from "./ChromiumProcess.ts";
+import { isBlankPage, SYSTEM_LOCALE } from "./ChromiumProcess.ts";
 import type { DevToolsSession } from "./DevToolsPipe.ts";
 import { itemsWithKeys, runRole } from "./menuRoles.ts";
 import {
@@ -128,6 +128,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     page.events.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type === "beforeunload") page.post("Page.handleJavaScriptDialog", { accept: this.isEnding });
     });
+    this.speakSystemLanguage();
     await Promise.all([
       page.call("Page.enable"),
       page.call("Runtime.enable"),
@@ -149,6 +150,16 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     const { width, height } = this.options.bounds;
     await page.call("Emulation.setFocusEmulationEnabled", { enabled: true });
     await page.call("Emulation.setDeviceMetricsOverride", { width, height, deviceScaleFactor: 0, mobile: false });
+  }
+
+  /**
+   * For dates and the order of names. It counts for a whole process, fails where another window has set it there, and ends
+   * with that one: then those that go on say it again.
+   */
+  speakSystemLanguage(): void {
+    // Node.js also says so where it finds no language. Chromium may know better.
+    if (SYSTEM_LOCALE === "en-US" || SYSTEM_LOCALE === "und") return;
+    this.page.post("Emulation.setLocaleOverride", { locale: SYSTEM_LOCALE });
   }
 
   load(url: string): Promise<void> {

@@ -39,6 +39,8 @@ export function createCalendarPanel(editor: Editor, block: HTMLElement, boxId: s
     "select",
   );
   time.type = "time";
+  // For the clock of the reader's country. Only the desktop program's fields go by it.
+  time.lang = Intl.DateTimeFormat().resolvedOptions().locale;
   createElement("div", ["calendar-mentions-container"], panel, i18n.calendar.mentions + getMentions(block).join(", "));
 
   const refresh = () => {
