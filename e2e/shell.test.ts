@@ -276,6 +276,11 @@ test("a note window is a page of ours, but not the main window, which shows the 
   await expect.poll(events).toContainEqual(["menuItemClicked", "menu.preferences"]);
   await expect.poll(state).toBe("normal");
 
+  // As by a key of the browser's, which must not close the window. Chromium asks only a page that has been used.
+  await page.mouse.click(0, 0);
+  page.on("dialog", () => {}); // Playwright would answer in the shell's place.
+  await expect(page.reload({ timeout: 1000 })).rejects.toThrow("Timeout");
+
   const closed = page.waitForEvent("close");
   await page.evaluate(() => void setTimeout(() => window.orvApp.windowManager.closeWindow()));
   await closed;

@@ -80,8 +80,8 @@ export class ChromiumWindow extends Owner implements ShellWindow {
   private watching: Promise<void> | undefined;
   /** The page that the window is to show. */
   private ownUrl = "";
-  /** The page that is about to take the place of ours, before anything of it is there. */
-  private foreignUrl: string | undefined;
+  /** The page that is about to take the place of the present one, before anything of it is there. */
+  private nextUrl: string | undefined;
   private isEnding = false;
   private lastOpenedFolder = homedir();
 
@@ -108,13 +108,14 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     let showsBlankPage = true;
     page.events.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId || (showsBlankPage &&= isBlankPage(frame.url))) return;
+      this.nextUrl = undefined;
       this.keepToOurPages(frame.unreachableUrl ?? frame.url);
     });
     page.events.on("Page.frameStartedNavigating", ({ frameId, url }) => {
-      if (frameId === this.ids.targetId && !isOurPage(url)) this.foreignUrl = url;
+      if (frameId === this.ids.targetId) this.nextUrl = url;
     });
     page.events.on("Page.frameStoppedLoading", ({ frameId }) => {
-      if (frameId === this.ids.targetId) this.foreignUrl = undefined;
+      if (frameId === this.ids.targetId) this.nextUrl = undefined;
     });
     page.events.on("Page.loadEventFired", () => {
       if (showsBlankPage) return;
@@ -329,10 +330,14 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     return undefined;
   }
 
-  /** The page can't tell the close button from a link in a PDF, which would put another in its place. */
+  /**
+   * The page can't tell the close button from a link in a PDF, which would put another in its place, nor from a key with
+   * which the browser loads it again. Such a key does nothing: the image editor would lose its picture.
+   */
   private leave(): void {
-    if (this.foreignUrl === undefined) void this.frame.settle().then(() => this.close());
-    else this.events.emit("openRequested", this.foreignUrl);
+    const { nextUrl } = this;
+    if (nextUrl === undefined) void this.frame.settle().then(() => this.close());
+    else if (!isOurPage(nextUrl)) this.events.emit("openRequested", nextUrl);
   }
 
   /** A foreign page without an address bar would pass for ours, and there would be no way back from it. */
