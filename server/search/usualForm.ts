@@ -21,9 +21,13 @@ export function toUsualForm(text: string): string {
   return withoutAccents(composeLetters(text)).replaceAll(POINTS, "").replaceAll(MARKS_OF_NO_LETTER, " ");
 }
 
-/** Latin and Greek letters, "ё", and the sign of a Hindi nasal, for which many write a dot. Keeps every character at its index. */
+/**
+ * Latin and Greek letters, "ё", and the sign of a Hindi nasal, for which many write a dot. Letters and digits as wide as a
+ * Chinese character become usual ones. Keeps every character at its index.
+ */
 export function withoutAccents(text: string): string {
   return text
+    .replaceAll(/[０-９Ａ-Ｚａ-ｚ]/g, (wide) => wide.normalize("NFKC"))
     .replaceAll(/[\u00c0-\u024f\u0370-\u03ffЁё\u1e00-\u1fff]/g, (letter) => letter.normalize("NFD").charAt(0))
     .replaceAll("ı", "i")
     .replaceAll("\u0901", "\u0902");
