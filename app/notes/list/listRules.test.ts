@@ -36,6 +36,7 @@ test.each([
   [{}, "tag", "", "No tagged notes"],
   [{}, "tag", ROOT_TAG_ITEM_ID, "This list has no notes"],
   [{ synced: false }, "folder", "", ""],
+  [{ filtered: true }, "message", "", ""],
 ] as const)("the empty list %j of the %s '%s' reads %j", (changes, type, id, expected) => {
   const textId = placeholderTextId({ ...plainList, ...changes }, { type, id });
   expect(textId ? formatText(textId) : "").toBe(expected);
