@@ -116,6 +116,8 @@ function layOut(block: HTMLElement, reach: Reach | null): void {
   } else {
     found?.remove();
   }
+  const resizeHandle = findBlockTool(block, EDITOR_CLASS.TABLE_RESIZE_TOOL);
+  if (resizeHandle) place(resizeHandle, { height: getTable(block).offsetHeight });
   findBorderBar(block)?.updated();
   handleTableScroll(block);
 }

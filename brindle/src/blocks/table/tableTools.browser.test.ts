@@ -125,6 +125,18 @@ test("a column is resized at its edge, down to a least width, in one undo step, 
   expect(cellAt(e, 0, 0).offsetWidth).toBe(160);
 });
 
+test("the line at a column's edge stays and grows with the table while somebody writes in it", async () => {
+  const e = await openEditor(createTableDoc(PLAIN));
+  await putCaret(e, 1, 1);
+  const { right, top } = cellAt(e, 0, 0).getBoundingClientRect();
+  await movePointer({ x: right - 3, y: top + 10 });
+  const line = await findShown(".table-resize-tool.active");
+  const { offsetHeight } = line;
+  await e.press("Enter");
+  await expect.poll(() => line.offsetHeight).toBeGreaterThan(offsetHeight);
+  expect(line.offsetHeight).toBe(e.block(1).querySelector("table")?.offsetHeight);
+});
+
 test("a column to which the browser gives no box is followed by another, and resized", async () => {
   const e = await openEditor(createTableDoc(["a|b|b"], { colsWidth: [0, 0, 0] }));
   const merged = cellAt(e, 0, 1);
