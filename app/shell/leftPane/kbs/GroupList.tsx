@@ -34,7 +34,11 @@ const Panel = styled("div")(({ theme }) => ({
   "& .heading button": { color: theme.color.kbListIconButton },
   "& .sections": { marginTop: 8, padding: "12px 24px 24px", overflowY: "auto", scrollbarWidth: "thin" },
   "& h2": { margin: 0, color: theme.color.dialogContentText, fontSize: 12, fontWeight: 600 },
-  "& .tiles": { display: "grid", gridTemplateColumns: "repeat(auto-fill, minmax(170px, 1fr))", gap: 10 },
+  "& .tiles": {
+    display: "grid",
+    gridTemplateColumns: "repeat(auto-fill, minmax(clamp(170px, 30%, 228px), 1fr))",
+    gap: 10,
+  },
 }));
 
 /** All the user's knowledge bases, by team. */
