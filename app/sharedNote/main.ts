@@ -1,5 +1,5 @@
 // The script of a note's web page, which the server makes for collaborators and for readers of a public note.
-import { getMarkdownFromHtml } from "../../base/index.ts";
+import { getMarkdownFromHtml, refuseStrayPaste } from "../../base/index.ts";
 import { once } from "es-toolkit";
 import type { EditorAuth, EditorCallbacks, EditorOptions } from "../../brindle/index.ts";
 import { createTextBlockData, type DocData, FrontMatter } from "../../commons/index.ts";
@@ -82,6 +82,7 @@ function showContent(host: HTMLElement, start: PublicStart): void {
 }
 
 function connect(host: HTMLElement, start: MemberStart): void {
+  refuseStrayPaste();
   const auth = { ...start.auth, avatarUrl: avatarOf(start.auth.userId) };
   // Each visitor has their own unsent text, and the application of the same browser leaves it to this page.
   const offlineOwner = `page-${auth.userId}`;

@@ -1,3 +1,4 @@
+import { refuseStrayPaste } from "../../../base/index.ts";
 import { containerHelper, startSyncWorker } from "../../../sdk/index.ts";
 import { appLock } from "../../account/appLock/AppLock.ts";
 import { followSignOuts } from "../../account/signOut.ts";
@@ -34,6 +35,7 @@ startTelemetry();
 
 // Views open menus of their own.
 document.body.addEventListener("contextmenu", (event) => event.preventDefault());
+refuseStrayPaste();
 
 const root = document.getElementById("root");
 if (root) createQuietRoot(root).render(<AppRoot />);

@@ -69,8 +69,7 @@ export function TabButton({ active, pinned, children, ...actions }: TabButtonPro
     return () => clearTimeout(timer);
   }, [active]);
 
-  // On Linux the release of the middle button pastes what was last selected anywhere, unless its element refuses. So the
-  // tab is still there then, and closes with the click that follows.
+  // It would start the browser's scrolling by pointer.
   const refuseMiddleButton = (event: MouseEvent) => event.button === MIDDLE_BUTTON && event.preventDefault();
   // The caret may go to a note, which must not get the key as well. So a held Delete acts only when it is let go.
   const handleKeyDown = (event: KeyboardEvent) => {
@@ -102,7 +101,6 @@ export function TabButton({ active, pinned, children, ...actions }: TabButtonPro
         onClick={actions.onChange}
         onDoubleClick={actions.onClose}
         onMouseDown={refuseMiddleButton}
-        onMouseUp={refuseMiddleButton}
         onAuxClick={({ button }) => button === MIDDLE_BUTTON && actions.onClose()}
         onKeyDown={handleKeyDown}
         onKeyUp={handleKeyUp}

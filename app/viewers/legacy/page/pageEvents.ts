@@ -1,5 +1,5 @@
 // What the person does in the page.
-import { commandKeyOf, reportActivity } from "../../../../base/index.ts";
+import { commandKeyOf, refuseStrayPaste, reportActivity } from "../../../../base/index.ts";
 import { post, postKey } from "./host.ts";
 import type { NotePage } from "./NotePage.ts";
 import { foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
@@ -139,6 +139,7 @@ export function listenToPerson(page: NotePage): void {
   exec("defaultParagraphSeparator", "div");
   // The window hears nothing of what is done in its frame.
   reportActivity();
+  refuseStrayPaste();
   // Who gives the focus back, as a closing dialog does, gives it to the frame alone, where no text would hear a key.
   addEventListener("focus", () => page.isReadOnly || document.body.matches(":focus") || page.focus());
   addEventListener("keydown", (event) => handleKey(page, event));
