@@ -1,15 +1,18 @@
 // From the pointer's position to the block after which a drop lands.
 import { findBlockTool, isContainer } from "../blocks/blockElement.ts";
-import { getParentComplexBlock, isCodeBlock, isTableBlock } from "../blocks/blockKinds.ts";
+import { getParentComplexBlock, isCodeBlock, isTableBlock, isTextTypeBlock } from "../blocks/blockKinds.ts";
+import { getBlockTextLength } from "../blocks/blockText.ts";
 import { getBlockPositionMarkingLine } from "../blocks/blockTools.ts";
 import {
   getAllBlocks,
+  getFirstBlock,
   getLastBlock,
   getParentBlock,
+  getParentContainer,
   getPreviousBlock,
   getTopBlock,
 } from "../blocks/container/navigation.ts";
-import { isCollapsedChild } from "../blocks/HeadingBlock.ts";
+import { isCollapsedChild, withFoldedSection } from "../blocks/HeadingBlock.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { getNearestElement } from "../utils/dom.ts";
@@ -58,6 +61,19 @@ export function findDropReference(
   if (!underPointer || !top.contains(underPointer)) return getPreviousRealBlock(editor, top, pointer.y, blocks);
   const inner = getParentBlock(underPointer) ?? top;
   return getLastBlockOfCell(inner, underPointer) ?? getPreviousRealBlock(editor, inner, pointer.y, blocks);
+}
+
+/** For a file that is dropped in a gap between blocks, or in the room below them: the end of the block above the pointer. */
+export function findPlaceBesideText(editor: Editor, { target, clientY }: MouseEvent) {
+  const element = target instanceof Element ? target : editor.rootContainer();
+  const cell = element.closest("td")?.querySelector<HTMLElement>(`.${EDITOR_CLASS.CONTAINER}`);
+  const container = cell ?? getParentContainer(element);
+  const above = getAllBlocks(container).findLast(
+    (block) => !isCollapsedChild(block) && block.getBoundingClientRect().top <= clientY,
+  );
+  if (!above) return { block: getFirstBlock(container), offset: 0 };
+  const block = withFoldedSection(above).at(-1) ?? above;
+  return { block, offset: isTextTypeBlock(block) ? getBlockTextLength(block) : -1 };
 }
 
 interface DragOverOptions {

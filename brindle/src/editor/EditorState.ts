@@ -66,7 +66,6 @@ export class EditorState {
   hoverBlock: HTMLElement | null = null;
   hoverComplexBlock: HTMLElement | null = null;
   hoverImage: HTMLImageElement | null = null;
-  lastDragBlock: HTMLElement | null = null;
   lastEvent: StampedEvent | null = null;
   /** In ms since 1970. */
   lastEventDateTime = 0;

@@ -58,7 +58,7 @@ function listenToAssertionFailures(editor: Editor): void {
 export function clearPage(editor: Editor): void {
   if (!editor.isChildEditor()) editorScrollTopObserver.destroy(editor);
   editor.focusedBlock = editor.hoverBlock = editor.hoverComplexBlock = editor.entireSelectedBlock = null;
-  editor.hoverImage = editor.lastDragBlock = editor.lastSelectionDetail = editor.compositionLockData = null;
+  editor.hoverImage = editor.lastSelectionDetail = editor.compositionLockData = null;
   editor.compositionData.block = editor.compositionData.complexBlock = null;
   editor.compositing = false;
   editor.rootContainer().replaceChildren();

@@ -1,6 +1,6 @@
 import { cancelEntireSelected, isEntireSelected } from "../../blocks/blockElement.ts";
 import { handleBlockClicked, handleBlockMouseDown } from "../../blocks/blockHooks.ts";
-import { isEmbedBlock, isTextTypeBlock } from "../../blocks/blockKinds.ts";
+import { isTextTypeBlock } from "../../blocks/blockKinds.ts";
 import { handleBoxClicked } from "../../blocks/box/boxActions.ts";
 import { findParentBox, getBoxId } from "../../blocks/box/boxElement.ts";
 import { getParentBlock } from "../../blocks/container/navigation.ts";
@@ -12,6 +12,7 @@ import { leaveUnreachedBlocks } from "../../blocks/selection/leaveUnreachedBlock
 import { getRange } from "../../blocks/selection/readSelection.ts";
 import { selectLastWord } from "../../blocks/selection/selectLastWord.ts";
 import { getBoxOffsetInBlock } from "../../blocks/text-element/TextRange.ts";
+import { findPlaceBesideText } from "../../darg/dropTargets.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { isSafari } from "../../utils/browser.ts";
 import type { Editor } from "../Editor.ts";
@@ -180,11 +181,8 @@ export function handleDragStart(_editor: Editor, event: DragEvent): void {
   event.preventDefault();
 }
 
-export function handleDragEnter(editor: Editor, event: DragEvent): void {
-  const block = getParentBlock(elementOf(event));
-  if (!block) return;
-  editor.lastDragBlock = block;
-  event.preventDefault();
+export function handleDragEnter(_editor: Editor, event: DragEvent): void {
+  if (getParentBlock(elementOf(event))) event.preventDefault();
 }
 
 export function handleDrop(editor: Editor, event: DragEvent): void {
@@ -193,13 +191,13 @@ export function handleDrop(editor: Editor, event: DragEvent): void {
   editor.fixSelection({ autoScroll: true });
   const files = acceptFiles(editor, event.dataTransfer?.files ?? []);
   if (files.length === 0) return;
-  // A drop in a gap between blocks gives no caret position.
-  const pointed = getParentBlock(elementOf(event)) ?? editor.lastDragBlock;
+  const pointed = getParentBlock(elementOf(event));
   const { startBlock, startOffset = 0 } = editor.getSelectionDetail();
-  const block = pointed?.isConnected ? pointed : startBlock;
-  if (!block) return;
+  // Beside the text the caret has stayed where it was.
+  const isOnText = pointed && pointed === startBlock && isTextTypeBlock(pointed);
+  const { block, offset } = isOnText ? { block: pointed, offset: startOffset } : findPlaceBesideText(editor, event);
   try {
-    insertFilesAt(editor, block, block === startBlock && !isEmbedBlock(block) ? startOffset : -1, files);
+    insertFilesAt(editor, block, offset, files);
   } catch (error) {
     reportToHost(editor, error);
   }

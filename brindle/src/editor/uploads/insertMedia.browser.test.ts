@@ -3,7 +3,7 @@ import { imageKey } from "../../../../commons/index.ts";
 import { copy, paste as pasteClip } from "../../../testing/clipboard.ts";
 import { embedDataOf, openMediaEditor, pictureBlock, pictureFile, sources } from "../../../testing/media.ts";
 import type { TestEditor } from "../../../testing/openEditor.ts";
-import { clickOn, findShown, movePointer, pointAt } from "../../../testing/pointer.ts";
+import { clickOn, findShown, movePointer, type Point, pointAt } from "../../../testing/pointer.ts";
 import { moveBlocksAfter } from "../../darg/movedBlocks.ts";
 import { uploadRemoteImage } from "../../plugins/embeds/image/uploadRemoteImage.ts";
 
@@ -103,19 +103,42 @@ describe("files that are pasted", () => {
   });
 });
 
-test("dropped files land at the pointer, and a refused one changes nothing", async () => {
-  const onError = vi.fn();
-  const note = await openMediaEditor(["‸one", "two words"], { disableDropOfficeFile: true, callbacks: { onError } });
-  const drop = (files: File[]) => {
-    const { x: clientX, y: clientY } = pointAt(note.block(1), 3);
+describe("files that are dropped", () => {
+  const drop = (target: Element, { x: clientX, y: clientY }: Point, files: File[]) => {
     const init = { dataTransfer: carry(files), clientX, clientY, bubbles: true, cancelable: true };
-    note.block(1).dispatchEvent(new DragEvent("drop", init));
+    target.dispatchEvent(new DragEvent("drop", init));
   };
-  drop([report()]);
-  expect(onError.mock.calls[0]?.[1]).toMatchObject({ code: "DropOfficeFileNotAllowed" });
-  drop([pictureFile("a.svg"), pictureFile("b.svg")]);
-  await note.finishUploads(2);
-  expect(sources(note)).toEqual(["one", "two", "<a.svg>", "<b.svg>", " words"]);
+
+  test("on text land at the pointer, and a refused one changes nothing", async () => {
+    const onError = vi.fn();
+    const note = await openMediaEditor(["‸one", "two words"], { disableDropOfficeFile: true, callbacks: { onError } });
+    drop(note.block(1), pointAt(note.block(1), 3), [report()]);
+    expect(onError.mock.calls[0]?.[1]).toMatchObject({ code: "DropOfficeFileNotAllowed" });
+    drop(note.block(1), pointAt(note.block(1), 3), [pictureFile("a.svg"), pictureFile("b.svg")]);
+    await note.finishUploads(2);
+    expect(sources(note)).toEqual(["one", "two", "<a.svg>", "<b.svg>", " words"]);
+  });
+
+  const findBottom = (index: number) => (note: TestEditor) => note.block(index).getBoundingClientRect().bottom;
+
+  test.each([
+    {
+      place: "below the text",
+      content: ["on‸e", "two"],
+      findY: findBottom(-1),
+      lines: ["one", "two", "<a>", "<b>", ""],
+    },
+    { place: "below an empty line", content: ["on‸e", ""], findY: findBottom(-1), lines: ["one", "<a>", "<b>", ""] },
+    { place: "in a gap", content: ["one", "tw‸o"], findY: findBottom(0), lines: ["one", "<b>", "<a>", "two"] },
+    { place: "above the text", content: ["on‸e"], findY: () => 0, lines: ["<b>", "<a>", "one"] },
+  ])("one by one $place stay there", async ({ content, findY, lines }) => {
+    const note = await openMediaEditor(content);
+    for (const name of ["a", "b"]) {
+      drop(note.editor.rootContainer(), { x: 0, y: findY(note) }, [pictureFile(name)]);
+      await note.finishUploads();
+    }
+    expect(sources(note)).toEqual(lines);
+  });
 });
 
 describe("an upload", () => {
