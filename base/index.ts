@@ -41,6 +41,7 @@ export { newGuid, toGuid } from "./newGuid.ts";
 export { openSealedPage } from "./openSealedPage.ts";
 export { type Disposer, Owner } from "./Owner.ts";
 export { readDistinctKeys } from "./readDistinctKeys.ts";
+export { refuseDrop } from "./refuseDrop.ts";
 export { refuseStrayPaste } from "./refuseStrayPaste.ts";
 export { rsaDecrypt, rsaEncrypt, rsaGenerate, type RsaKey } from "./rsa.ts";
 export { servedType } from "./servedType.ts";

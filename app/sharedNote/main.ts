@@ -1,5 +1,5 @@
 // The script of a note's web page, which the server makes for collaborators and for readers of a public note.
-import { getMarkdownFromHtml, refuseStrayPaste } from "../../base/index.ts";
+import { getMarkdownFromHtml, refuseDrop, refuseStrayPaste } from "../../base/index.ts";
 import { once } from "es-toolkit";
 import type { EditorAuth, EditorCallbacks, EditorOptions } from "../../brindle/index.ts";
 import { createTextBlockData, type DocData, FrontMatter } from "../../commons/index.ts";
@@ -133,6 +133,8 @@ function connect(host: HTMLElement, start: MemberStart): void {
 
 // Whoever copies the address must not pass on the token in it, which signs its holder in.
 history.replaceState(null, "", location.pathname);
+
+for (const type of ["dragover", "drop"] as const) addEventListener(type, refuseDrop);
 
 // Other sites may frame a public note, but not the page on which one signs in. A sandbox lets no link replace them.
 if (window.top !== window) document.querySelector("header a")?.setAttribute("target", "_blank");

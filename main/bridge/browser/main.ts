@@ -1,5 +1,5 @@
 // "bridge.js": gives the pages of the browser deployment the `orvApp` that the desktop shell would give them.
-import { KEY_OPEN_DESKTOP_ALWAYS, readLastTheme } from "../../../base/index.ts";
+import { KEY_OPEN_DESKTOP_ALWAYS, readLastTheme, refuseDrop } from "../../../base/index.ts";
 import { createOrvApp } from "../createOrvApp.ts";
 import { exposeOrvApp } from "../exposeOrvApp.ts";
 import { browserTransport } from "./browserTransport.ts";
@@ -31,6 +31,7 @@ const schemes = document.querySelector("meta[name=color-scheme][content='light d
 schemes?.setAttribute("content", readLastTheme() ?? "light dark");
 
 if (!Object.hasOwn(window, "orvApp")) {
+  for (const type of ["dragover", "drop"] as const) addEventListener(type, refuseDrop);
   let isMainWindow = false;
   applyForMainWindow(() => (isMainWindow = true));
   exposeOrvApp({

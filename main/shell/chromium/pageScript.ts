@@ -1,4 +1,5 @@
 // Runs in every document of a window before the page's own scripts. The adapter wraps it in a function of `pageConfig`.
+import { refuseDrop } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import { createOrvApp } from "../../bridge/createOrvApp.ts";
 import { exposeOrvApp } from "../../bridge/exposeOrvApp.ts";
@@ -119,18 +120,6 @@ function handleLinkClick(event: MouseEvent): void {
   if (link.origin === PAGE_ORIGIN && !wantsWindow) return;
   event.preventDefault();
   if (!link.isContentEditable) post({ kind: "open", url: link.href });
-}
-
-/** In editable text the browser inserts what is dropped; anything else it would open. */
-function refuseDrop(event: DragEvent): void {
-  const { target, dataTransfer } = event;
-  const takesText =
-    (target instanceof HTMLElement && target.isContentEditable) ||
-    target instanceof HTMLInputElement ||
-    target instanceof HTMLTextAreaElement;
-  if (event.defaultPrevented || !dataTransfer || (takesText && !dataTransfer.types.includes("Files"))) return;
-  dataTransfer.dropEffect = "none";
-  event.preventDefault();
 }
 
 /** Listens after every listener that the page has put on the window, whenever it did so. */
