@@ -6,6 +6,7 @@ import { launchDesktop, reloadPage } from "./testing/launchDesktop.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
+import { UntrustedSite } from "./testing/UntrustedSite.ts";
 import {
   createAccount,
   newCredentials,
@@ -182,6 +183,15 @@ describe("in a browser", () => {
     await signOut(link);
     await link.reload();
     await waitForLoginPage(link);
+  });
+
+  test("who goes on past the warning of an untrusted certificate is told that nothing is synced", async (context) => {
+    const site = await opened(context, UntrustedSite.of(serverUrl));
+    const { page } = await opened(context, openBrowserClient("about:blank"));
+    await expect(page.goto(site.url)).rejects.toThrow("ERR_CERT");
+    await page.locator("#details-button").click();
+    await page.locator("#proceed-link").click();
+    expect(await page.getByRole("alert").textContent()).toContain("Nothing is synced");
   });
 
   test("markup that gets into the page runs no script", async (context) => {

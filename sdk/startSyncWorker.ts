@@ -1,4 +1,4 @@
-import { Logger } from "../base/index.ts";
+import { Logger, toErrorMessage } from "../base/index.ts";
 import { findServiceWorkers, findStorageManager } from "./core/PagePlatform.ts";
 import { isMessageOfType, PING_REQUEST, WORKER_PING, type WorkerPing } from "./core/workerPing.ts";
 import { containerHelper } from "./rendererSdk.ts";
@@ -7,14 +7,23 @@ const WORKER_SCRIPT = "/sw.js";
 /** Browsers stop a worker after 30 s without an event. */
 const PING_INTERVAL_MS = 20_000;
 
-/** Registers the sync worker and keeps it running for the life of this page. Call it once, when the page starts. */
-export function startSyncWorker(): void {
+/**
+ * Registers the sync worker and keeps it running for the life of this page. Call it once, when the page starts.
+ *
+ * @param onUntrusted Called when the browser takes no worker because it doesn't trust the server's certificate. Chromium
+ * still shows the page to who has gone on past its warning.
+ */
+export function startSyncWorker(onUntrusted?: () => void): void {
   const workers = findServiceWorkers();
   if (!workers) {
     Logger.error("this page can't run a service worker, so nothing will be synchronised");
     return;
   }
-  logFailure("register the sync worker", register(workers));
+  register(workers).catch((err: unknown) => {
+    Logger.warn("failed to register the sync worker", { err });
+    // Only its text tells this failure from others. It names the server, too.
+    if (/certificate error/i.test(toErrorMessage(err))) onUntrusted?.();
+  });
 
   const ping = () => logFailure("ping the sync worker", sendPing());
   workers.addEventListener("controllerchange", ping);

@@ -13,13 +13,14 @@ import { getAppStore } from "../../store/useAppStore.ts";
 import { answerDocSync } from "../bridges/answerDocSync.ts";
 import { answerRendererFetch } from "../bridges/answerRendererFetch.ts";
 import { reportRefusedFiles } from "../bridges/reportRefusedFiles.ts";
+import { reportUntrustedServer } from "../bridges/reportUntrustedServer.ts";
 import { AppRoot } from "./AppRoot.tsx";
 import { createQuietRoot } from "./createQuietRoot.ts";
 import { startTelemetry } from "./startTelemetry.ts";
 
 const deviceId = LocalStore.get(KEY_ORV_DEVICE_ID);
 if (deviceId) containerHelper.setDeviceId(deviceId);
-startSyncWorker();
+startSyncWorker(reportUntrustedServer);
 appLock.start();
 answerRendererFetch();
 answerDocSync(getAppStore());

@@ -212,6 +212,7 @@ export const cn: typeof en = {
   "error.tooManyLogins": "登录尝试次数过多",
   "error.unableLoadNote": "无法加载笔记",
   "error.UnstarTemplate": "移除失败：{message}",
+  "error.untrustedServer": "浏览器信任此服务器的证书之前，笔记不会同步，只保存在本设备上。仅忽略浏览器的警告是不够的。",
   "error.updateBizCert.fail": "修改加密证书密码失败",
   "error.updateEmail": "修改邮箱失败：{message}",
   "error.updateMyOrvEmail": "修改 MyOrv 邮箱失败：{message}",

@@ -218,6 +218,8 @@ export const en = {
   "error.tooManyLogins": "Too many login attempts",
   "error.unableLoadNote": "Unable to load note",
   "error.UnstarTemplate": "Failed to remove: {message}",
+  "error.untrustedServer":
+    "Nothing is synced, and your notes stay on this device only, until the browser trusts this server's certificate. Going on past its warning isn't enough.",
   "error.updateBizCert.fail": "Failed to modify the encryption certificate password",
   "error.updateEmail": "Failed to change the Email: {message}",
   "error.updateMyOrvEmail": "Failed to change Myorv mail: {message}",

@@ -212,6 +212,7 @@ export const tw: typeof en = {
   "error.tooManyLogins": "登入嘗試次數過多",
   "error.unableLoadNote": "無法載入筆記",
   "error.UnstarTemplate": "移除失敗：{message}",
+  "error.untrustedServer": "瀏覽器信任此伺服器的憑證之前，筆記不會同步，只儲存在本裝置上。僅略過瀏覽器的警告是不夠的。",
   "error.updateBizCert.fail": "修改加密憑證密碼失敗",
   "error.updateEmail": "修改信箱失敗：{message}",
   "error.updateMyOrvEmail": "修改 MyOrv 信箱失敗：{message}",
