@@ -1,4 +1,5 @@
 import { describe, expect, inject, test } from "vitest";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { createRendererSdk } from "../rendererSdk.ts";
 import { signIn, signUp, type TestDevice } from "../testing/TestDevice.ts";
 import { TestMachine } from "../testing/TestMachine.ts";
@@ -41,6 +42,30 @@ test("signing out forgets token and credential, but not how far the account has 
   expect(device.machine.workerRequests).toMatchObject([{ action: "logout" }]);
   await expect(device.sdk.accountApi.tokenLogin(serverUrl, token)).rejects.toMatchObject({ code: 301 });
   expect((await signIn(device.login, device.machine)).account.lastAsSync).toBe(lastAsSync);
+});
+
+test.each([
+  ["notes.example.com", "https://notes.example.com"],
+  ["nas.lan", "http://nas.lan"],
+  ["10.0.0.5:8080", "http://10.0.0.5:8080"],
+  ["httpd.lan", "http://httpd.lan"],
+  ["hotel.lan", "Network"],
+  ["nowhere.lan", "Network"],
+  [" HTTPS://notes.example.com/ ", "HTTPS://notes.example.com"],
+  ["http://notes.example.com", "http://notes.example.com"],
+])("the server that is named %j", async (named, address) => {
+  const machine = new TestMachine();
+  const servers = ["https://notes.example.com", "http://nas.lan", "http://10.0.0.5:8080", "http://httpd.lan"];
+  machine.network = async (url) => {
+    const { origin, host } = new URL(url);
+    if (servers.includes(origin)) return Response.json({ www: origin });
+    // Something else that speaks HTTPS.
+    if (host === "nas.lan") return Response.json({ error: 105 });
+    if (host === "hotel.lan") return new Response("<p>Room?</p>", { headers: { "content-type": "text/html" } });
+    throw new TypeError("Failed to fetch");
+  };
+  const finding = createRendererSdk(machine.openPage()).accountApi.findServer(named);
+  expect(await finding.catch((err) => OrvSdkError.isNetworkError(err) && "Network")).toBe(address);
 });
 
 describe("an expired token", () => {

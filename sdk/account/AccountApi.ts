@@ -27,6 +27,11 @@ export class AccountApi extends BaseInjectClass {
     return this.accounts.getAccount(userGuid);
   }
 
+  /** The full address of a server that a user has named, perhaps without a scheme. */
+  findServer(named: string): Promise<string> {
+    return this.accounts.findServer(named);
+  }
+
   async register(
     userId: string,
     password: string,

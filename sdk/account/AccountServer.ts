@@ -1,7 +1,9 @@
 import { z } from "zod";
+import { delay } from "../../base/index.ts";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import { endpoints } from "../core/endpoints.ts";
 import { field } from "../core/field.ts";
+import { Code, OrvSdkError } from "../core/OrvSdkError.ts";
 import type { RequestConfig } from "../core/RequestConfig.ts";
 import { validate } from "../core/validate.ts";
 import { type AccountDeviceEntity, AccountEntity } from "./AccountEntity.ts";
@@ -9,12 +11,17 @@ import type { AuthParam } from "./AuthParam.ts";
 import { CredentialVault } from "./CredentialVault.ts";
 
 const DEFAULT_LANGUAGE = "zh-cn";
+/** Of a firewall that drops what comes to a closed port. */
+const HTTPS_PATIENCE_MS = 5000;
 
 const signInAnswer = z.looseObject({
   orvAutoLoginParams: field.or(z.string(), ""),
   deviceId: field.or(z.string(), ""),
 });
 type SignInAnswer = z.output<typeof signInAnswer>;
+
+/** What only a server of ours answers. */
+const serverAddresses = z.looseObject({ www: z.string() });
 
 /** The channel on which a verification code is sent. */
 export type CaptchaType = "mobile" | "email";
@@ -34,6 +41,23 @@ export type DeviceRegistration = [
 export class AccountServer extends BaseInjectClass {
   private readonly http = this.container.get("common.http");
   private readonly vault = this.container.get(CredentialVault);
+
+  /**
+   * The full address of a server that a user has named. Who leaves out the scheme gets HTTPS where the server answers so,
+   * since a redirect from HTTP wouldn't let the sign-in pass. Nobody else gets to see the password: a hotel's login page
+   * answers under any name.
+   *
+   * @throws OrvSdkError Network when none answers.
+   */
+  async findServer(named: string): Promise<string> {
+    const address = named.trim().replace(/\/+$/, "");
+    // The whole scheme is tested: "httpd.lan" taken as it is would send the password to the page's own origin.
+    if (/^https?:\/\//i.test(address)) return address;
+    const [secure, plain] = [`https://${address}`, `http://${address}`];
+    if (await Promise.race([this.isServer(secure), delay(HTTPS_PATIENCE_MS)])) return secure;
+    if (await this.isServer(plain)) return plain;
+    throw OrvSdkError.error(Code.Network, `no server at ${address}`);
+  }
 
   endpoint(serverUrl: string, lang = DEFAULT_LANGUAGE): Promise<unknown> {
     return this.call(serverUrl, { url: endpoints.as.endpoints, method: "GET", urlParams: { lang }, returnData: true });
@@ -133,6 +157,13 @@ export class AccountServer extends BaseInjectClass {
   /** Renewal is off unless asked for: it runs these very calls under a lock, and would wait for itself. */
   private call<Result>(baseURL: string, config: RequestConfig): Promise<Result> {
     return this.http.request<Result>({ baseURL, noLog: true, ignoreRenewToken: true, ...config });
+  }
+
+  private isServer(url: string): Promise<boolean> {
+    return this.endpoint(url).then(
+      (answer) => serverAddresses.safeParse(answer).success,
+      () => false,
+    );
   }
 
   private async signIn(serverUrl: string, config: RequestConfig): Promise<SignInAnswer> {

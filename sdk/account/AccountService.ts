@@ -28,6 +28,10 @@ export class AccountService extends BaseInjectClass {
     return AccountEntity.fromPlain(plain);
   }
 
+  findServer(named: string): Promise<string> {
+    return this.accountServer.findServer(named);
+  }
+
   async register(authParam: AuthParam): Promise<AccountEntity> {
     return this.store(await this.accountServer.register(authParam));
   }

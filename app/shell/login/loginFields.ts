@@ -40,9 +40,3 @@ export function checkLoginFields(fields: LoginFields, mode: LoginMode): FieldPro
   if (fields.password2 !== fields.password) return { textId: "login.passwordMismatch", field: "passwords" };
   return undefined;
 }
-
-/** The whole scheme is tested: "httpd.lan" taken as it is would send the password to the page's own origin. */
-export function toServerUrl(typed: string): string {
-  const address = typed.trim().replace(/\/+$/, "");
-  return /^https?:\/\//i.test(address) ? address : `http://${address}`;
-}

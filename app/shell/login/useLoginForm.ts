@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { Logger, toErrorMessage } from "../../../base/index.ts";
-import { OrvSdkError, type UnverifiedDevice } from "../../../sdk/index.ts";
+import { OrvSdkError, rendererSdk, type UnverifiedDevice } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { getDefaultAsServerUrl } from "../../store/serverAddresses.ts";
 import {
@@ -9,7 +9,6 @@ import {
   type LoginFieldName,
   type LoginFields,
   type LoginMode,
-  toServerUrl,
 } from "./loginFields.ts";
 import { logIn, signUp } from "./signIn.ts";
 import type { VerificationData } from "./VerifyView.tsx";
@@ -31,11 +30,12 @@ function verificationAskedBy(err: unknown, password: string): VerificationData |
 export function useLoginForm(mode: LoginMode) {
   const text = useText();
   const [fields, setFields] = useState<LoginFields>({ userId: "", password: "", password2: "", serverUrl: "" });
+  /** Where the last login went. */
+  const [serverUrl, setServerUrl] = useState("");
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<FormError>();
   const [verification, setVerification] = useState<VerificationData>();
   const inputs = useRef<Partial<Record<LoginFieldName, HTMLInputElement | null>>>({});
-  const serverUrl = mode === "privateServer" ? toServerUrl(fields.serverUrl) : getDefaultAsServerUrl();
   if (error && error.mode !== mode) setError(undefined);
 
   // In an effect: a field takes the focus only once it is enabled again.
@@ -57,7 +57,10 @@ export function useLoginForm(mode: LoginMode) {
     setBusy(true);
     try {
       const userId = fields.userId.trim();
-      await (mode === "signUp" ? signUp(userId, fields.password) : logIn(userId, fields.password, serverUrl));
+      const { accountApi } = rendererSdk;
+      const url = mode === "privateServer" ? await accountApi.findServer(fields.serverUrl) : getDefaultAsServerUrl();
+      setServerUrl(url);
+      await (mode === "signUp" ? signUp(userId, fields.password) : logIn(userId, fields.password, url));
     } catch (err) {
       const asked = verificationAskedBy(err, fields.password);
       setVerification(asked);
