@@ -19,6 +19,8 @@ export class DataFolder {
     this.filesPath = join(path, "files");
     try {
       mkdirSync(path, { recursive: true, mode: 0o700 });
+      // The driver doesn't say why it can't open a file: somebody else may have put back a backup, which is theirs then.
+      accessSync(path, constants.W_OK);
       this.lock = takeLock(join(path, "server.lock"));
     } catch (error) {
       const isTaken = (error as { code?: string }).code === "SQLITE_BUSY";
@@ -59,7 +61,6 @@ export class DataFolder {
   }
 
   private isFilled(): boolean {
-    // The driver doesn't say why it can't open a file: somebody else may have put back a backup, which is theirs then.
     accessSync(this.databasePath, constants.R_OK | constants.W_OK);
     const database = new Sqlite(this.databasePath);
     try {
