@@ -53,7 +53,8 @@ test("a document is the same after a restart, and at each earlier version, near 
     if ([1, 498, 499, 500, 510].includes(v)) expect(new DocStorage(db).read(note)).toEqual(snapshot);
   }
   for (let packs = 0; packs < 4; packs++) {
-    for (const [v, then] of earlier) expect(new DocStorage(db).dataAt(note, v)).toEqual(then);
+    for (const [v, then] of earlier)
+      for (const each of [storage, new DocStorage(db)]) expect(each.dataAt(note, v)).toEqual(then);
     for (const [from, to] of [
       [0, Infinity],
       [0, 1],

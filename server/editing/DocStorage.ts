@@ -3,7 +3,7 @@ import { promisify } from "node:util";
 import { deflateRaw, deflateRawSync, inflateRawSync } from "node:zlib";
 import { takeWhile } from "es-toolkit";
 import ShareDB from "sharedb";
-import { DocType, type DocData, type DocOp } from "../../commons/index.ts";
+import { DocType, MOST_FOLLOWED_EDITS, type DocData, type DocOp } from "../../commons/index.ts";
 import type { Database } from "../store/Database.ts";
 import { fixups } from "./fixups.ts";
 import { EDITING_SCHEMA } from "./editingSchema.ts";
@@ -12,7 +12,9 @@ import { MAX_NOTE_LENGTH } from "./maxNoteLength.ts";
 /** Any version of a document is at most this many operations away from a stored state. */
 const STATE_OPS = 500;
 /** Who writes has seen all but the last few edits, as a rule. */
-const REMEMBERED_VERSIONS = 20;
+const REMEMBERED_VERSIONS = 10;
+/** Who writes among thirty people has missed more. For them each so many-th version is kept, to make others from. */
+const LONG_REMEMBERED_STEP = 40;
 const FASTEST = 1;
 /** Others wait while so many are read and deleted. More of them would hardly take less space each. */
 const MAX_PACKED_STEPS = 200;
@@ -55,6 +57,11 @@ export interface Snapshot {
   m: object | null;
 }
 
+interface Version {
+  v: number;
+  data: DocData;
+}
+
 type Callback<Result> = (error: unknown, result?: Result) => void;
 
 function answer<Result>(callback: Callback<Result>, work: () => Result): void {
@@ -77,6 +84,12 @@ function parseState(stored: string | Uint8Array): DocData | undefined {
   return (JSON.parse(readText(stored)) as { data?: DocData }).data;
 }
 
+function isRemembered(v: number, present: number): boolean {
+  const missed = present - v;
+  if (v % LONG_REMEMBERED_STEP === 0) return missed <= MOST_FOLLOWED_EDITS + LONG_REMEMBERED_STEP;
+  return missed <= REMEMBERED_VERSIONS;
+}
+
 /** The document after the writes; undefined when it is deleted then. */
 export function replay(start: DocData | undefined, ops: readonly StoredOp[]): DocData | undefined {
   let data = start;
@@ -95,7 +108,7 @@ export function replay(start: DocData | undefined, ops: readonly StoredOp[]): Do
  */
 export class DocStorage extends ShareDB.DB {
   /** Least recently used first. An entry counts only while its version is the stored one. */
-  private readonly cache = new Map<string, { v: number; data: DocData; length: number; past: DocData[] }>();
+  private readonly cache = new Map<string, { v: number; data: DocData; length: number; past: Version[] }>();
   private cachedLength = 0;
 
   /** @param isOpen Whether somebody is connected to the note: it stays in memory then. */
@@ -174,8 +187,8 @@ export class DocStorage extends ShareDB.DB {
   /** The document at any of its version numbers; undefined when it did not exist then. */
   dataAt(note: NoteKey, v: number): DocData | undefined {
     const cached = this.cache.get(noteId(note));
-    const past = cached && cached.v > v ? cached.past.at(v - cached.v) : undefined;
-    if (past) return past;
+    const past = cached && cached.v > v ? cached.past.findLast((version) => version.v <= v) : undefined;
+    if (past) return past.v === v ? past.data : replay(past.data, this.readOps(note, past.v, v));
     const sql = "SELECT v, data FROM editorStates WHERE kbGuid = ? AND docGuid = ? AND v <= ? ORDER BY v DESC LIMIT 1";
     const state = this.db.get<{ v: number; data: string | Uint8Array }>(sql, note.kbGuid, note.docGuid, v);
     return replay(state && parseState(state.data), this.readOps(note, state?.v ?? 0, v));
@@ -347,10 +360,11 @@ export class DocStorage extends ShareDB.DB {
     const key = noteId(note);
     const known = this.cache.get(key);
     const length = known?.length ?? this.lastLength(note);
-    const past = known?.v === v ? known.past : known?.v === v - 1 ? [...known.past, known.data] : [];
+    let past = known?.v === v ? known.past : [];
+    if (known?.v === v - 1) past = [...known.past, { v: known.v, data: known.data }];
     this.forget(key);
     if (type !== DocType.uri || !data) return;
-    this.cache.set(key, { v, data, length, past: past.slice(-REMEMBERED_VERSIONS) });
+    this.cache.set(key, { v, data, length, past: past.filter((version) => isRemembered(version.v, v)) });
     this.cachedLength += length;
     if (known || this.cachedLength <= MAX_CACHED_LENGTH) return;
     for (const oldKey of this.cache.keys()) {
