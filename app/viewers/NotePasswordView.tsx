@@ -122,6 +122,8 @@ export function NotePasswordView({ className, onLoad }: { className?: string; on
                 setError("");
               }}
               onEnterInput={submit}
+              // Here the hotkey rests, and no button brings the hidden panes back.
+              onKeyDown={({ key }) => key === "Escape" && store.paneCount === 1 && store.setPaneCount(3)}
             />
             <FormHelperText error role="alert">
               {error}
