@@ -93,6 +93,23 @@ test("marks made with the pointer are saved at the picture's full size, through 
   expect(editor.isEmptyUndoStack()).toBe(true);
 });
 
+test("a line is drawn under the pointer also when the window has come to a screen of another scale", async () => {
+  const { host, drag } = await open();
+  const context = host.querySelector("canvas")?.getContext("2d") ?? expect.unreachable("no canvas");
+  const colorAt = (x: number, y: number) => {
+    const scale = context.canvas.width / context.canvas.clientWidth / 2;
+    return context.getImageData(x * scale, y * scale, 1, 1).data.join();
+  };
+  await press("Draw");
+  onTestFinished(() => void vi.unstubAllGlobals());
+  for (const [index, scale] of [2, 1].entries()) {
+    vi.stubGlobal("devicePixelRatio", scale);
+    const y = 100 + 200 * index;
+    await drag([100, y], [500, y]);
+    await expect.poll(() => colorAt(300, y)).toBe(RED);
+  }
+});
+
 test("a mask that is still being placed cuts the saved picture and is not painted over it", async () => {
   const { host, save } = await open();
   await press("Mask");

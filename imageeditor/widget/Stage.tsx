@@ -68,15 +68,14 @@ export const Stage = observer(function Stage({ session, painter, selectionStyle,
     const context = canvas?.getContext("2d");
     if (!canvas || !context) return undefined;
     const paint = () => {
-      context.reset();
+      // Not only when the area's size changes: the window may have come to a screen of another scale.
+      canvas.width = Math.round(canvas.clientWidth * devicePixelRatio);
+      canvas.height = Math.round(canvas.clientHeight * devicePixelRatio);
       context.scale(devicePixelRatio, devicePixelRatio);
       paintStage(context, session, painter, selectionStyle);
     };
     const sizeObserver = new ResizeObserver(() => {
-      const { clientWidth: width, clientHeight: height } = canvas;
-      canvas.width = Math.round(width * devicePixelRatio);
-      canvas.height = Math.round(height * devicePixelRatio);
-      session.viewport.setCanvasSize({ width, height });
+      session.viewport.setCanvasSize({ width: canvas.clientWidth, height: canvas.clientHeight });
       paint();
     });
     sizeObserver.observe(canvas);
