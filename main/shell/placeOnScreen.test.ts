@@ -8,6 +8,8 @@ test.each([
   { name: "without a place is centred", place: {}, areas: [laptop, monitor], wanted: { x: 200, y: 80 } },
   { name: "stays on its second screen", place: { x: 1500, y: 9 }, areas: [laptop, monitor], wanted: { x: 1500, y: 9 } },
   { name: "stays at an edge", place: { x: -300, y: 30 }, areas: [laptop], wanted: { x: -300, y: 30 } },
+  { name: "across two screens stays", place: { x: 600, y: 40 }, areas: [laptop, monitor], wanted: { x: 600, y: 40 } },
+  { name: "with its X beyond the edge comes in", place: { x: 600, y: 40 }, areas: [laptop], wanted: { x: 400, y: 40 } },
   { name: "whose screen is gone comes back", place: { x: 1500, y: 9 }, areas: [laptop], wanted: { x: 200, y: 80 } },
   { name: "with its title above comes back", place: { x: 100, y: -200 }, areas: [laptop], wanted: { x: 200, y: 80 } },
 ])("a window $name", ({ place, areas, wanted }) => {

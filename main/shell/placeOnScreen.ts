@@ -10,7 +10,8 @@ const UNSEEN_BORDERS_PX = 16;
 
 /**
  * Leaves a window where it is, unless it has no place yet, or its title bar would be out of reach there: its screen has
- * been unplugged, or is smaller now. Such a one is centred, and no larger than the screen.
+ * been unplugged, or is smaller now. Such a one is centred, and no larger than the screen. If only the X would be out of
+ * reach, the window comes in as far as it takes.
  * @param areas The work area of each screen, the primary one's first.
  * @param isFramed Whether the system may draw the title bar above the bounds, not within them.
  */
@@ -18,7 +19,7 @@ export function placeOnScreen(bounds: Bounds, areas: Area[], isFramed: boolean):
   const { x, y, width, height } = bounds;
   if (x !== undefined && y !== undefined) {
     const place = { x, y, width, height };
-    if (isWithinReach(place, areas, isFramed)) return place;
+    if (isWithinReach(place, areas, isFramed)) return { ...place, x: x - measureHiddenEnd(place, areas) };
   }
   const primary = areas[0];
   if (!primary) return { x: 0, y: 0, width, height };
@@ -28,6 +29,13 @@ export function placeOnScreen(bounds: Bounds, areas: Area[], isFramed: boolean):
     y: primary.y + Math.round((primary.height - size.height) / 2),
     ...size,
   };
+}
+
+/** How far the end of the title bar is off the screens beside it, if the X is there and not at the start as on a Mac. */
+function measureHiddenEnd({ x, y, width }: Area, areas: Area[]): number {
+  const beside = areas.filter((area) => y >= area.y && y < area.y + area.height);
+  const hidden = x + width - Math.max(...beside.map((area) => area.x + area.width));
+  return process.platform !== "darwin" && hidden > UNSEEN_BORDERS_PX ? hidden : 0;
 }
 
 function isWithinReach({ x, y, width, height }: Area, areas: Area[], isFramed: boolean): boolean {
