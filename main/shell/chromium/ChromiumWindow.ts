@@ -94,7 +94,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     super();
     this.own(() => this.events.emit("closed"));
     this.own(page);
-    this.frame = this.own(new WindowFrame(host.browser, ids.windowId, this.events));
+    this.frame = this.own(new WindowFrame(host.browser, ids.windowId, options.bounds, this.events));
     if (options.parent) this.own(options.parent.events.on("closed", () => this.close()));
   }
 

@@ -1,5 +1,5 @@
 import { delay, type Emitter, Locker, Owner } from "../../../base/index.ts";
-import type { Size, WindowEvents, WindowState } from "../Shell.ts";
+import type { Bounds, Size, WindowEvents, WindowState } from "../Shell.ts";
 import type { DevToolsSession } from "./DevToolsPipe.ts";
 
 type FrameState = "normal" | "minimized" | "maximized" | "fullscreen";
@@ -14,6 +14,13 @@ interface FrameBounds extends Size {
 const POLL_MS = 500;
 /** On a busy machine a Linux desktop has taken up to 140 ms for it. */
 const FRONT_MS = 200;
+/** At some scales a window opens with such a difference from what it was told. */
+const ROUNDING_PX = 3;
+
+/** Nobody has chosen that difference, and with it the window would grow with every start. */
+function withoutRounding(actual: number, told = actual): number {
+  return Math.abs(actual - told) <= ROUNDING_PX ? told : actual;
+}
 
 /** The place and state of one Chromium window. */
 export class WindowFrame extends Owner {
@@ -26,6 +33,7 @@ export class WindowFrame extends Owner {
   constructor(
     private readonly browser: DevToolsSession,
     private readonly windowId: number,
+    private readonly toldBounds: Bounds,
     private readonly events: Emitter<WindowEvents>,
   ) {
     super();
@@ -81,7 +89,13 @@ export class WindowFrame extends Owner {
       });
       if (this.state !== known) return;
       this.takeState(bounds.windowState);
-      const place = { x: bounds.left, y: bounds.top, width: bounds.width, height: bounds.height };
+      const { x, y, width, height } = this.toldBounds;
+      const place = {
+        x: withoutRounding(bounds.left, x),
+        y: withoutRounding(bounds.top, y),
+        width: withoutRounding(bounds.width, width),
+        height: withoutRounding(bounds.height, height),
+      };
       if (bounds.windowState !== "normal" || JSON.stringify(place) === this.lastPlace) return;
       this.lastPlace = JSON.stringify(place);
       this.events.emit("boundsChanged", place);
