@@ -118,7 +118,9 @@ export class ChromiumShell implements Shell {
     // tall for X11 desktops, which then give the window a height of their own, and for KDE's title bar to be in reach.
     const isX11 = process.platform === "linux" && !process.env.WAYLAND_DISPLAY;
     this.firstSize = {
-      ...(isX11 || IS_KDE ? { width: 1024, height: 640 } : { width: 0, height: 0 }),
+      ...(IS_KDE ? { width: 1024, height: 640 } : { width: 0, height: 0 }),
+      // Only until the window gets its own size. Where this doesn't fit, KDE has to maximize it.
+      ...(isX11 && { width: 800, height: 450 }),
       ...(process.env.WAYLAND_DISPLAY && options.firstSize),
     };
     const { width, height } = this.firstSize;
