@@ -5,8 +5,10 @@ const at = (day: number, hours: number, minutes = 0, seconds = 0) =>
   new Date(2025, 5, day, hours, minutes, seconds).getTime();
 const NOW = at(10, 10, 47, 12);
 
-test("a new date is tomorrow on the last half hour", () => {
+test("a new date is tomorrow on the last half hour, also when the clocks change that night", () => {
   expect(createDueDate(NOW)).toEqual({ date: at(11, 10, 30), time: true, reminder: "on-time" });
+  const readHours = () => new Date(createDueDate(new Date(2027, 2, 27, 10, 47).getTime()).date).getHours();
+  expect(inZone("Europe/Berlin", readHours)).toBe(10);
 });
 
 test.each([

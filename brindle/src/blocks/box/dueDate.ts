@@ -58,7 +58,8 @@ export function getFirstReminder(withTime: boolean): string {
 
 /** Tomorrow at this time, on the last half hour. */
 export function createDueDate(now = Date.now()): DueDate {
-  const date = new Date(now + DAY_MS);
+  const date = new Date(now);
+  date.setDate(date.getDate() + 1);
   date.setMinutes(date.getMinutes() - (date.getMinutes() % 30), 0, 0);
   return { date: date.getTime(), time: true, reminder: getFirstReminder(true) };
 }
