@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -21,6 +21,7 @@ beforeAll(async () => {
     "c.gif": PIXEL,
   }))
     await writeFile(join(folder, name), bytes);
+  await symlink(join(folder, "c.gif"), join(folder, "lu26w5.tmp", "lu26w9_tmp_c.gif"));
 });
 afterAll(() => rm(folder, { recursive: true }));
 
@@ -34,6 +35,7 @@ test.each([
   "msohtmlclip1/../c.gif",
   "msohtmlclip1/01/gone.gif",
   "lu26w5.tmp/lu26w6.tmp",
+  "lu26w5.tmp/lu26w9_tmp_c.gif",
 ])("refuses %s", async (name) => {
   await expect(readClipboardPicture(new URL(`${pathToFileURL(folder).href}/${name}`))).rejects.toThrow();
 });

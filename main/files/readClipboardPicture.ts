@@ -1,3 +1,4 @@
+import { realpath } from "node:fs/promises";
 import { fileURLToPath } from "node:url";
 import { imageSize } from "image-size";
 import { assert } from "../ipc/assert.ts";
@@ -15,7 +16,8 @@ const CLIPBOARD_PICTURE = /[/\\](?:[mk]sohtml\w*[/\\]|lu\w+\.tmp[/\\]lu\w+_tmp_[
  */
 export async function readClipboardPicture(address: URL): Promise<Buffer> {
   assert(address.host === "", "the file is on another computer");
-  const path = fileURLToPath(address);
+  // Everybody on this computer may put a folder of such a name into "/tmp", with links to other people's files.
+  const path = await realpath(fileURLToPath(address));
   assert(CLIPBOARD_PICTURE.test(path), "the file was not left for the clipboard");
   const bytes = await readOrdinaryFile(path);
   // Fails for anything else.
