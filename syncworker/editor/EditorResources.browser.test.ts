@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { FILE_REFUSED, isMessageOfType } from "../../sdk/index.ts";
+import { signIn } from "../../sdk/testing/TestDevice.ts";
 import { createNote, openClient, type TestClient, watchRequests } from "../testing/testClient.ts";
 import { TestWorker } from "../testing/TestWorker.ts";
 
@@ -62,6 +63,20 @@ test("without a network a file is kept, shown and pasted on, and the next worker
   expect(await readAtServer(next, `${first}/${name}`)).toBe(404);
   await next.worker.worker.resources.queue.processResQueue();
   for (const address of [first, second]) expect(await readAtServer(next, `${address}/${name}`)).toBe(content);
+});
+
+test("a file that waits goes to the server's new address", async () => {
+  const client = await openClient();
+  const address = await openNote(client);
+  const { machine, login } = client.page;
+  const { network } = machine;
+  machine.network = OFFLINE;
+  const { content, hash } = await upload(client, address, "a.png");
+  machine.network = network;
+  await signIn({ ...login, serverUrl: login.serverUrl.replace("localhost", "127.0.0.1") }, machine);
+  await client.worker.syncAll();
+  await client.worker.worker.resources.queue.processResQueue();
+  expect(await readAtServer(client, `${address}/${hash}.png`)).toBe(content);
 });
 
 test("a co-edited note that is deleted here takes its unsent files to the trash and back", async () => {

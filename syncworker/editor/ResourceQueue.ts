@@ -102,9 +102,12 @@ export class ResourceQueue {
     return delivery;
   }
 
-  private async attempt(row: QueueRow): Promise<Delivery> {
+  private async attempt(queued: QueueRow): Promise<Delivery> {
+    const baseURL = await this.service.findServer(queued.appId);
     // It waits for its own user to sign in again.
-    if (!(await this.service.isOwn(row))) return "waiting";
+    if (!baseURL) return "waiting";
+    // The server may have got another address since, such as one with HTTPS.
+    const row = { ...queued, baseURL };
     const answer = await this.service.query(row).catch(toRefusal);
     if (await isConfirmation(answer)) return this.finish(row, "held");
 

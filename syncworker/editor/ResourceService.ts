@@ -20,10 +20,15 @@ export class ResourceService {
 
   constructor(private readonly session: WorkerSession) {}
 
+  /** Where the knowledge base's files are now. Nothing when the user doesn't have it. */
+  async findServer(appId: string): Promise<string | undefined> {
+    const kb = await (await this.session.findUser())?.get("kb.service").getKb(appId);
+    return kb && URL.canParse(kb.kbServer) ? new URL(kb.kbServer).origin : undefined;
+  }
+
   /** A note can name any address, and a token goes only to the server of its knowledge base. */
   async isOwn({ baseURL, appId }: Pick<ResourceRef, "baseURL" | "appId">): Promise<boolean> {
-    const kb = await (await this.session.findUser())?.get("kb.service").getKb(appId);
-    return kb !== undefined && URL.canParse(kb.kbServer) && new URL(kb.kbServer).origin === baseURL;
+    return (await this.findServer(appId)) === baseURL;
   }
 
   /** Whether the server was put back to an older state, and would take the file from this user. */
