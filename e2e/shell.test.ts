@@ -238,6 +238,23 @@ test("a sign-in window has no bridge, hands its result to the page and closes", 
   await expect.poll(() => desktop.context.pages().length).toBe(1);
 });
 
+test("a sign-in window closes by its frame's button also when its page objects", async () => {
+  const url = await serve((_request, response) => {
+    const script = `addEventListener("beforeunload", (event) => event.preventDefault())`;
+    response.writeHead(200, { "content-type": "text/html" }).end(`<script>${script}</script>`);
+  });
+  const opened = desktop.context.waitForEvent("page");
+  await desktop.page.evaluate((to) => window.orvApp.windowManager.gotoThirdpartyAuth(to, {}), url);
+  const page = await opened;
+  await page.waitForURL(`${url}/`);
+  // Chromium asks only a page that has been used.
+  await page.mouse.click(0, 0);
+  page.on("dialog", () => {}); // Playwright would answer in the shell's place.
+  const closed = page.waitForEvent("close");
+  await page.close({ runBeforeUnload: true });
+  await closed;
+});
+
 test("no browser window opens on the application's profile, whatever asks for it", async () => {
   for (const url of ["chrome://settings/clearBrowserData", pathToFileURL(desktop.userDataDir).href]) {
     const page = await desktop.context.newPage();

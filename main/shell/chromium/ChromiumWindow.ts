@@ -127,7 +127,9 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     });
     page.events.on("Inspector.targetCrashed", () => page.post("Page.reload"));
     page.events.on("Page.javascriptDialogOpening", ({ type }) => {
-      if (type === "beforeunload") page.post("Page.handleJavaScriptDialog", { accept: this.isEnding });
+      // Nobody sees what a sign-in page asks, and no answer would keep its window open.
+      const accept = this.isEnding || "loginOrigin" in this.options.bridge;
+      if (type === "beforeunload") page.post("Page.handleJavaScriptDialog", { accept });
     });
     this.speakSystemLanguage();
     await Promise.all([
