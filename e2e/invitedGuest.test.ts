@@ -30,6 +30,8 @@ test("a guest mentions the owner and comments, and as a reader gets back what th
   await message.click();
   const view = activePane(page).frameLocator("iframe");
   await view.getByText("Buy").click();
+  // A browser's translation would get into the note.
+  expect(await view.locator("body").evaluate((body: HTMLElement) => body.translate)).toBe(false);
   const begun = Date.now();
   await page.keyboard.press("End");
   await page.keyboard.type(" eggs @");

@@ -83,6 +83,8 @@ function showContent(host: HTMLElement, start: PublicStart): void {
 
 function connect(host: HTMLElement, start: MemberStart): void {
   refuseStrayPaste();
+  // The editor stores what a line shows, other words of a browser's translation included. Who only reads may have them.
+  document.body.translate = start.auth.permission !== "w";
   const auth = { ...start.auth, avatarUrl: avatarOf(start.auth.userId) };
   // Each visitor has their own unsent text, and the application of the same browser leaves it to this page.
   const offlineOwner = `page-${auth.userId}`;

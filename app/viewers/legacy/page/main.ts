@@ -93,6 +93,7 @@ async function start(): Promise<void> {
   installLook();
   if (page.isOutline) startOutline();
   document.body.contentEditable = "false";
+  document.body.translate = false;
   listen(createHandlers(page), createAnswers(page));
   listenToPerson(page);
   (window as PageWindow).notePage = page;
