@@ -41,3 +41,13 @@ test("the first words on show are found in a table, behind a picture and within 
     undefined,
   ]);
 });
+
+test("the styles of a browser's dark mode aren't stored, unlike words under its name", () => {
+  document.body.innerHTML = '<h2><a name="darkreader">Dark</a></h2><p class="darkreader">Light</p>';
+  document.head.insertAdjacentHTML(
+    "beforeend",
+    '<meta name="darkreader" content="a"><style class="darkreader darkreader--user-agent">a { color: #3391ff; }</style>',
+  );
+  expect(serializePage()).not.toMatch(/<meta name="darkreader"|<style class="darkreader/);
+  expect(serializePage()).toContain(document.body.innerHTML);
+});

@@ -2,8 +2,11 @@ import DOMPurify from "dompurify";
 import { followGap, LOST_ID } from "../../../../base/index.ts";
 import { findCaretAt } from "../../../editorext/moveRangeToPoint.ts";
 
-/** What the page builder and this script have added to the note. */
-const UNSAVED = '[orv_style="unsave"], [orv_style="orv_unsave_style"], [name="orv_unsave_style"]';
+/** What the page builder and this script have added to the note, and the styles of a browser's dark mode. */
+const UNSAVED = [
+  '[orv_style="unsave"], [orv_style="orv_unsave_style"], [name="orv_unsave_style"]',
+  'style.darkreader, meta[name="darkreader"]',
+].join();
 /** Attributes that mark an element of the note for this script. */
 export const PASSING_MARKS = { tone: "data-orv-tone", upload: "data-orv-upload" };
 
