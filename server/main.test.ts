@@ -97,6 +97,14 @@ test.each([
   60_000,
 );
 
+test("the server goes on when its output has gone, as with the terminal in which it was started", async () => {
+  const { child, url } = await serve(await dataFolder());
+  child.stdout?.destroy();
+  // Each prints a line.
+  const refused = () => fetch(url, { method: "POST", headers: { origin: "https://evil.example" } });
+  for (let line = 0; line < 3; line++) expect((await refused()).status).toBe(403);
+}, 60_000);
+
 test("other users of the machine can read nothing in a folder that they can enter, whatever an older server left", async () => {
   const dataDir = await dataFolder();
   await chmod(dataDir, 0o755);

@@ -49,8 +49,8 @@ async function serve(args: string[]): Promise<void> {
   // npm passes on a Ctrl+C that the terminal has sent us too, and the second must not end us while we close.
   for (const event of ["SIGTERM", "SIGINT", "disconnect"]) process.on(event, stop);
   if (process.send && !process.connected) stop();
-  // Its end may also have closed our output, which is no reason to stop in the middle of a write.
-  for (const output of [process.stdout, process.stderr]) output.on("error", stop);
+  // Whoever reads our output may end before us, as a terminal does. Unheard, that would end us at the next line.
+  for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
 
   const { url, failure, accept } = await starting;
   failure.catch(fail);
