@@ -173,7 +173,8 @@ export function stampOfSources() {
   ).filter((file) => !/\.(test|bench)\./.test(file));
   const state = ["package-lock.json", ...files.sort()].map((file) => {
     const stat = statSync(join(rootDir, file));
-    return stat.isFile() ? `${file} ${stat.size} ${stat.mtimeMs}` : "";
+    // Archives and container images keep whole seconds.
+    return stat.isFile() ? `${file} ${stat.size} ${Math.trunc(stat.mtimeMs / 1000)}` : "";
   });
   return createHash("sha256").update(state.join("\n")).digest("hex");
 }
