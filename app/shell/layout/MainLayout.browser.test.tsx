@@ -22,7 +22,10 @@ afterEach(() => {
 test("hotkeys, Escape and the menu toggle the panes", async () => {
   renderPage(<MainLayout />);
   await pressPaneKey(2);
+  await userEvent.keyboard("{Escape}");
   await expect.poll(widths).toEqual([0, 300]);
+  const note = sampleNote("alone");
+  act(() => store.tabs.setOpenedTabs([{ note }], { note }));
   await userEvent.keyboard("{Escape}");
   await expect.poll(widths).toEqual([0, 0]);
   await pressPaneKey(1);

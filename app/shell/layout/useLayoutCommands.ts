@@ -34,7 +34,9 @@ function usePaneHotkey(count: PaneCount): void {
 async function escapeOneStep(store: AppStore): Promise<void> {
   const { windowManager } = window.orvApp;
   if (await windowManager.isFullScreen()) windowManager.toggleFullScreen();
-  else store.setPaneCount(store.paneCount === 1 ? 3 : 1);
+  else if (store.paneCount === 1) store.setPaneCount(3);
+  // With no note open, the window would be empty.
+  else if (store.tabs.openedTabs.length > 0) store.setPaneCount(1);
 }
 
 /** The hotkeys and the menu's view commands that show, hide and focus the panes. */
