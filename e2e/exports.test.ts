@@ -392,6 +392,19 @@ test("a file that its note previews is named in the export, where nobody can scr
   await dialog.getByRole("button", { name: "Close" }).click();
 });
 
+test("Quit waits for the files that are still being imported", async () => {
+  const [first = "", ...others] = Array.from({ length: 10 }, (_each, index) => join(sources, `Chapter ${index}.md`));
+  await Promise.all([first, ...others].map((path) => writeFile(path, MARKDOWN)));
+  await importFiles("Import Markdown", first, ...others);
+  await page.keyboard.press("F10");
+  await page.getByRole("menuitem", { name: "File" }).click();
+  await page.getByRole("menuitem", { name: "Quit Orvella" }).click();
+  await waitUntil(() => !desktop.isRunning);
+  await desktop.start();
+  ({ page } = desktop);
+  await noteRow(page, "Chapter 9.md").waitFor();
+});
+
 test("a picture that is still on its way into its note is named after an export", async () => {
   await writeNewNote(page, "Trip", "");
   await page.evaluate(() => {

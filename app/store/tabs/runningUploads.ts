@@ -8,7 +8,12 @@ const PATIENCE_MS = 1500;
 /** Leaves the ending page time for its last words. */
 const KEEPING_MS = 5000;
 
-const views = new Set<{ readonly editor: Editor | undefined }>();
+/** A view. An import poses as one, since only this page knows which files are still to come. */
+interface Uploader {
+  readonly editor: Pick<Editor, "isUploading" | "keepUploads"> | undefined;
+}
+
+const views = new Set<Uploader>();
 
 export function isUploadingFiles(): boolean {
   return [...views].some(({ editor }) => editor?.isUploading());
@@ -21,7 +26,7 @@ export async function keepUploads(): Promise<void> {
   await Promise.race([keeping, delay(KEEPING_MS)]);
 }
 
-function tellOfUpload(): void {
+export function tellOfUpload(): void {
   void toast.warn(formatText("editor.stillUploading"));
 }
 
@@ -41,7 +46,7 @@ function holdPage(event: BeforeUnloadEvent): void {
 }
 
 /** While the view's editor uploads, the page objects to being closed or reloaded. All views share one listener. */
-export function guardUploads(view: { readonly editor: Editor | undefined }): Disposer {
+export function guardUploads(view: Uploader): Disposer {
   views.add(view);
   window.addEventListener("beforeunload", holdPage);
   return () => {

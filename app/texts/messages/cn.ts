@@ -127,7 +127,7 @@ export const cn: typeof en = {
   "editor.noTitle": "无标题",
   "editor.readonlyTitlePlaceholder": "<无标题笔记>",
   "editor.template.readonlyTitlePlaceholder": "<无标题>",
-  "editor.stillUploading": "仍有文件正在上传到这篇笔记",
+  "editor.stillUploading": "仍有文件正在上传或导入",
   "editor.titlePlaceholder": "请输入笔记标题",
   "editorFindDialog.find": "查找",
   "editorFindDialog.findInputPlaceholder": "输入后按回车键在文档中查找",

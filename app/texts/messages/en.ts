@@ -128,7 +128,7 @@ export const en = {
   "editor.noTitle": "No Title",
   "editor.readonlyTitlePlaceholder": "<Untitled Note>",
   "editor.template.readonlyTitlePlaceholder": "<No Title>",
-  "editor.stillUploading": "A file is still being uploaded into this note",
+  "editor.stillUploading": "A file is still being uploaded or imported",
   "editor.titlePlaceholder": "Please enter note title",
   "editorFindDialog.find": "Find",
   "editorFindDialog.findInputPlaceholder": "After entering, click enter to find in the document",

@@ -127,7 +127,7 @@ export const tw: typeof en = {
   "editor.noTitle": "無標題",
   "editor.readonlyTitlePlaceholder": "<無標題筆記>",
   "editor.template.readonlyTitlePlaceholder": "<無標題>",
-  "editor.stillUploading": "仍有檔案正在上傳到這篇筆記",
+  "editor.stillUploading": "仍有檔案正在上傳或匯入",
   "editor.titlePlaceholder": "請輸入筆記標題",
   "editorFindDialog.find": "查詢",
   "editorFindDialog.findInputPlaceholder": "輸入後按 Enter 鍵在文件中查詢",

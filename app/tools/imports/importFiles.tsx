@@ -1,6 +1,7 @@
 import { observable, runInAction } from "mobx";
 import { extractFileName, Logger } from "../../../base/index.ts";
 import { OrvSdkError } from "../../../sdk/index.ts";
+import { guardUploads } from "../../store/tabs/runningUploads.ts";
 import { formatText } from "../../texts/intl.ts";
 import { closeSnackbar, showSnackbar } from "../../uikit/notices/bus.ts";
 import { toast } from "../../uikit/notices/toast.ts";
@@ -61,5 +62,8 @@ export async function importFilesToFolder(target: ImportTarget, kind: ImportFile
   const { nameId, extensions } = FILTERS[kind];
   const filter = { name: formatText(nameId), extensions: [...extensions] };
   const paths = await window.orvApp.utils.shell.showOpenDialog([filter], ["multiSelections"]);
-  if (paths) await importFiles(paths, target);
+  if (!paths) return;
+  const importing = importFiles(paths, target);
+  const release = guardUploads({ editor: { isUploading: () => true, keepUploads: () => importing } });
+  await importing.finally(release);
 }

@@ -6,7 +6,7 @@ import { KEY_UNWRITTEN_BODY, KEY_WINDOW_CLOSED, LocalStore } from "../../store/l
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
-import { isUploadingFiles, keepUploads } from "../../store/tabs/runningUploads.ts";
+import { isUploadingFiles, keepUploads, tellOfUpload } from "../../store/tabs/runningUploads.ts";
 import type { NoteKey } from "../editor/noteUpdates.ts";
 import { followOtherWindows } from "./saveBody.ts";
 import { listUnlockedNotes, lockForGood, lockUnlessShown } from "./unlockedNotes.ts";
@@ -76,11 +76,13 @@ export function startBodyCleanUp(store: AppStore): void {
       ...Array.from(store.noteViews.noteViewState.keys(), (docGuid) => queryNoteCloseable(docGuid)),
     ]);
   window.pageEnding = {
-    // A view that uploads waits a moment, and tells the user.
+    // A view that uploads waits a moment.
     mayEnd: async () => {
       await saveOpenNotes();
       if (holdsChangedFile()) return "asks";
-      return isUploadingFiles() ? "busy" : "yes";
+      if (!isUploadingFiles()) return "yes";
+      tellOfUpload();
+      return "busy";
     },
     end: async () => {
       await keepUploads();
