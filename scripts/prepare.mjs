@@ -117,6 +117,16 @@ function hasAllPackages() {
   );
 }
 
+/** Fails without this system's binaries. No build and no start can do without them. */
+const LOAD_BINARIES = `
+  process.on("uncaughtException", ({ message }) => {
+    console.error(message);
+    process.exit(1);
+  });
+  for (const name of ["libsql", "lightningcss", "rolldown"]) await import(name);
+  (await import("esbuild")).transformSync("");
+`;
+
 /** Fills the folder's "node_modules" anew. Every package that we run ships its binaries, so none needs its install script. */
 function installInto(/** @type {string} */ folder) {
   for (const name of ["package.json", "package-lock.json", ".npmrc"])
@@ -140,8 +150,12 @@ export function installPackages() {
   removeLeftovers();
   if (hasAllPackages()) return;
   console.log("Installing packages…");
-  if (!renew(join(rootDir, "node_modules"), hasAllPackages, installInto))
-    giveUp("The packages could not be installed. Check the network and try again.");
+  const isInstalled = renew(join(rootDir, "node_modules"), hasAllPackages, installInto);
+  // To npm they are optional: it also reports success when it couldn't fetch them. Tried in place, since elsewhere those
+  // from before an update would be found.
+  const isWhole = isInstalled && run(process.execPath, ["--input-type=module", "--eval", LOAD_BINARIES]);
+  if (isInstalled && !isWhole) rmSync(join(rootDir, "node_modules/.package-lock.json")); // The next start installs again.
+  if (!isWhole) giveUp("The packages could not be installed. Check the network and try again.");
 }
 
 /** On Debian and its relatives; elsewhere nothing happens. Ubuntu's browsers are snaps, which are of no use to us. */
