@@ -31,6 +31,10 @@ test("a note is written on a phone, which can then change to the desktop layout"
   await waitForCaret(page);
   await expectSoon(() => boxOf(page.locator(".orvella-note-root")), { x: 0, y: 48, width: 390, height: 796 });
 
+  // The system's menu copies and pastes, unless the page refuses it.
+  const isMenuRefused = `!document.activeElement.dispatchEvent(new Event("contextmenu", { bubbles: true, cancelable: true }))`;
+  expect(await page.evaluate(isMenuRefused)).toBe(false);
+
   await page.keyboard.type("Safe\n/encrypt");
   await page.locator(".quick-insert-item", { hasText: "/encrypt" }).tap();
   const area = page.locator("textarea:focus");

@@ -34,8 +34,9 @@ followSignOuts(getAppStore());
 registerEncryptText();
 startTelemetry();
 
-// Views open menus of their own.
-document.body.addEventListener("contextmenu", (event) => event.preventDefault());
+// Views open menus of their own. On Android it takes the browser's to copy and paste by finger.
+if (!/Android/.test(navigator.userAgent))
+  document.body.addEventListener("contextmenu", (event) => event.preventDefault());
 refuseStrayPaste();
 
 const root = document.getElementById("root");

@@ -104,7 +104,10 @@ export function TabButton({ active, pinned, children, ...actions }: TabButtonPro
         onAuxClick={({ button }) => button === MIDDLE_BUTTON && actions.onClose()}
         onKeyDown={handleKeyDown}
         onKeyUp={handleKeyUp}
-        onContextMenu={({ currentTarget }) => setMenuAnchor(currentTarget)}
+        onContextMenu={(event) => {
+          event.preventDefault();
+          setMenuAnchor(event.currentTarget);
+        }}
       >
         {children}
         {!pinned && (
