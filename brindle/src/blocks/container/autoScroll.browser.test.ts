@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { createLongDoc } from "../../../testing/sampleDocs.ts";
 
@@ -60,4 +60,20 @@ test("who drags the scrollbar right after a key stays there", async () => {
   e.editor.fixSelection({ autoScroll: true });
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(isInView(e, e.block(3))).toBe(false);
+});
+
+test("a line that begins under a phone's keyboard comes into view", async () => {
+  const onScrollIntoView = vi.fn();
+  const e = await openEditor(["one‸"], { callbacks: { onScrollIntoView } });
+  await e.press("Enter");
+  expect(onScrollIntoView).not.toHaveBeenCalled();
+  const height = vi.spyOn(visualViewport as VisualViewport, "height", "get").mockReturnValue(10);
+  onTestFinished(() => height.mockRestore());
+  // Enlarged by a touchpad, the page shows less without any keyboard.
+  const scale = vi.spyOn(visualViewport as VisualViewport, "scale", "get").mockReturnValue(innerHeight / 10);
+  await e.press("Enter");
+  expect(onScrollIntoView).not.toHaveBeenCalled();
+  scale.mockRestore();
+  await e.press("Enter");
+  expect(onScrollIntoView).toHaveBeenCalled();
 });

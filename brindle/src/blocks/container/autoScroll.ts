@@ -12,6 +12,12 @@ function contains(outer: DOMRect, inner: DOMRect): boolean {
   );
 }
 
+/** A phone's keyboard covers the page without making it lower. Who has enlarged the page sees less of it, too. */
+function isUnderKeyboard({ bottom }: DOMRect): boolean {
+  const { offsetTop = 0, height = Infinity, scale = 1 } = visualViewport ?? {};
+  return bottom > offsetTop + height && height * scale < document.documentElement.clientHeight - 1;
+}
+
 /** Scrolls the moving end of the selection into view. */
 export function autoScroll(editor: Editor): void {
   const { range, direction, startBlock, endBlock } = editor.getSelectionDetail();
@@ -23,7 +29,7 @@ export function autoScroll(editor: Editor): void {
   if (isEmptyRect(rect) && isEmptyTextBlock(block)) rect = block.getBoundingClientRect();
   if (!rect || isEmptyRect(rect)) return;
   const scroller = getScrollContainer(block);
-  if (scroller !== document.documentElement && contains(getDomRect(scroller), rect)) return;
+  if (scroller !== document.documentElement && contains(getDomRect(scroller), rect) && !isUnderKeyboard(rect)) return;
 
   const element = getClosestElement(forward ? range.endContainer : range.startContainer);
   if (!(element instanceof HTMLElement)) return;
