@@ -29,7 +29,12 @@ test("a note is written on a phone, which can then change to the desktop layout"
   await page.locator(".orvella-middle-pane .round button").tap();
   await tap("menuitem", "New Note");
   await waitForCaret(page);
-  await expectSoon(() => boxOf(page.locator(".orvella-note-root")), { x: 0, y: 48, width: 390, height: 796 });
+  const note = page.locator(".orvella-note-root");
+  await expectSoon(() => boxOf(note), { x: 0, y: 48, width: 390, height: 796 });
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expectSoon(async () => (await boxOf(note)).width, 480);
+  await page.setViewportSize(PHONE.viewport);
+  await expectSoon(() => boxOf(note), { x: 0, y: 48, width: 390, height: 796 });
 
   // The system's menu copies and pastes, unless the page refuses it.
   const isMenuRefused = `!document.activeElement.dispatchEvent(new Event("contextmenu", { bubbles: true, cancelable: true }))`;

@@ -1,8 +1,9 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useEffect, useRef } from "react";
+import { type ReactNode, type UIEvent, useCallback, useEffect, useRef } from "react";
 import { addActivePaneEvent, PaneType } from "../../store/eventBus.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { useResizeObserver } from "../../uikit/controls/useResizeObserver.ts";
 
 /** The strip on the right of a side pane. */
 export const RESIZER_PX = 6;
@@ -22,6 +23,7 @@ const Scroller = styled("div")({ position: "absolute", inset: 0, overflow: "auto
 export const NarrowScreenScroller = observer(function NarrowScreenScroller({ children }: { children: ReactNode }) {
   const { display, paneCount } = useAppStore();
   const scroller = useRef<HTMLDivElement>(null);
+  const chosenLeft = useRef(0);
   const leftPx = paneCount === 3 ? display.leftPaneSize + RESIZER_PX : 0;
   const middlePx = paneCount >= 2 ? display.middlePaneSize + RESIZER_PX : 0;
 
@@ -33,7 +35,8 @@ export const NarrowScreenScroller = observer(function NarrowScreenScroller({ chi
           [PaneType.NODE_LIST]: leftPx,
           [PaneType.NODE_VIEWER]: leftPx + middlePx,
         };
-        scroller.current?.scrollTo({ left: starts[pane] });
+        chosenLeft.current = starts[pane];
+        scroller.current?.scrollTo({ left: chosenLeft.current });
         // Left in another pane, the focus would keep the keyboard up, and scroll back there after each menu.
         const focused = document.activeElement;
         if (!(focused instanceof HTMLElement) || !scroller.current?.contains(focused)) return;
@@ -42,9 +45,17 @@ export const NarrowScreenScroller = observer(function NarrowScreenScroller({ chi
     [leftPx, middlePx],
   );
 
+  // A phone on its side can't scroll as far. Upright again, it shows the same pane as before.
+  const returnToChosen = useCallback(() => scroller.current?.scrollTo({ left: chosenLeft.current }), []);
+  useResizeObserver({ element: scroller, callback: returnToChosen });
+  const handleScroll = ({ currentTarget: { scrollLeft, scrollWidth, clientWidth } }: UIEvent) => {
+    const isAtEnd = Math.ceil(scrollLeft + clientWidth) >= scrollWidth;
+    if (!isAtEnd || scrollLeft > chosenLeft.current) chosenLeft.current = scrollLeft;
+  };
+
   const minWidth = `calc(${leftPx + middlePx}px + min(100%, ${MIN_NOTE_PANE_PX}px))`;
   return (
-    <Scroller ref={scroller}>
+    <Scroller ref={scroller} onScroll={handleScroll}>
       <div style={{ position: "relative", height: "100%", minWidth }}>{children}</div>
     </Scroller>
   );
