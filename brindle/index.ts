@@ -1,5 +1,6 @@
 // The block editor: plain DOM, and no knowledge of the application. It is built into one classic script that publishes
 // `src/api.ts` as the global `Brindle`; other folders take only types from here. Start reading at src/editor/Editor.ts.
+import "../scripts/polyfills.mjs";
 import * as api from "./src/api.ts";
 import { registerBoxType } from "./src/blocks/box/boxRegistry.ts";
 import { registerBoxTypes } from "./src/blocks/box/registerBoxTypes.ts";

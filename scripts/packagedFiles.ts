@@ -66,7 +66,7 @@ async function buildScript(entry: string): Promise<string> {
   const input = join(rootDir, entry);
   const rolldownOptions = {
     input,
-    treeshake: { moduleSideEffects: false },
+    treeshake: { moduleSideEffects: (id: string) => id.endsWith("/polyfills.mjs") },
     // Only Vite's helper for loads on demand reads it, and a classic script has none.
     transform: { define: { "import.meta": "{}" } },
     output: { format: "iife" as const, codeSplitting: false },

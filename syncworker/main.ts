@@ -1,4 +1,5 @@
 // The service worker that all pages share: the only place that synchronises. This file ties it to the browser's events.
+import "../scripts/polyfills.mjs";
 import { delay } from "../base/index.ts";
 import { isMessageOfType, WORKER_PING, type WorkerPing } from "../sdk/index.ts";
 import { AppCache } from "./appCache/AppCache.ts";

@@ -1,4 +1,5 @@
 import { countBy, groupBy, range } from "es-toolkit";
+import { UNSPACED_SCRIPTS } from "../../base/index.ts";
 import { withoutMarks } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
 import { matchLines, toLetters } from "./matchLines.ts";
@@ -16,8 +17,8 @@ interface Move {
   behind: number;
 }
 
-/** In scripts without spaces, each character. */
-const WORDS = new RegExp(String.raw`${UNSPACED}|[[\p{L}\p{M}\p{N}]--${UNSPACED}]+`, "gv");
+/** In scripts without spaces, each character. Elsewhere a run of letters, marks and digits: all that the classes leave. */
+const WORDS = new RegExp(String.raw`${UNSPACED}|[^\p{P}\p{S}\p{Z}\p{C}${UNSPACED_SCRIPTS}]+`, "gu");
 
 const wordsOf = (line: string) => line.replace(/<[^<>]*>/g, " ").match(WORDS) ?? [];
 

@@ -166,6 +166,8 @@ export function toMarkdown(
 
 /** Outside the editor only a line that runs from right to left says so. */
 export function settleDirection(copy: HTMLElement): void {
+  // Before Chrome 120, "auto" has to do.
+  if (!CSS.supports("selector(:dir(rtl))")) return;
   if (copy.matches(":dir(rtl)")) copy.dir = "rtl";
   else copy.removeAttribute("dir");
 }

@@ -1,4 +1,5 @@
 // "bridge.js": gives the pages of the browser deployment the `orvApp` that the desktop shell would give them.
+import "../../../scripts/polyfills.mjs";
 import { KEY_OPEN_DESKTOP_ALWAYS, readLastTheme, refuseDrop } from "../../../base/index.ts";
 import { createOrvApp } from "../createOrvApp.ts";
 import { exposeOrvApp } from "../exposeOrvApp.ts";

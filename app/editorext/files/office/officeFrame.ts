@@ -1,4 +1,5 @@
 // Runs in the frame of drawOfficeFile.ts. What a file does here reaches nothing, and ends with the frame.
+import "../../../../scripts/polyfills.mjs";
 import { sumBy } from "es-toolkit";
 import { strFromU8, type Unzipped, zipSync } from "fflate";
 import { convertPptxToSvg } from "pptx-glimpse";

@@ -1,4 +1,5 @@
 // The one script of a legacy note's page. The build makes it a file of its own, and the page's policy lets no other run.
+import "../../../../scripts/polyfills.mjs";
 import { find, findNext, replace } from "./findInPage.ts";
 import { getHeadingOffset } from "./headings.ts";
 import { type Answers, listen, post } from "./host.ts";

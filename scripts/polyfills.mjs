@@ -1,0 +1,37 @@
+// What the code uses, and Chrome 109 or Safari 16.4 lacks. Scripts that may meet them import this before anything else.
+
+/** @type {(target: object, methods: Record<string, (this: any, ...args: any[]) => unknown>) => void} */
+const addMissing = (target, methods) => {
+  for (const [name, value] of Object.entries(methods))
+    if (!(name in target)) Object.defineProperty(target, name, { value, configurable: true, writable: true });
+};
+
+addMissing(Array.prototype, {
+  toReversed() {
+    return [...this].reverse();
+  },
+  toSorted(compare) {
+    return [...this].sort(compare);
+  },
+  toSpliced(...change) {
+    const copy = [...this];
+    copy.splice(.../** @type {[number]} */ (change));
+    return copy;
+  },
+  with(index, value) {
+    return this.toSpliced(index, 1, value);
+  },
+});
+
+addMissing(URL, {
+  canParse(address, base) {
+    return URL.parse(address, base) !== null;
+  },
+  parse(address, base) {
+    try {
+      return new URL(address, base);
+    } catch {
+      return null;
+    }
+  },
+});
