@@ -15,6 +15,7 @@ test("the application opens in a browser of early 2023", async () => {
   const page = await openWithout(`
     for (const name of ["toReversed", "toSorted", "toSpliced", "with"]) delete Array.prototype[name];
     for (const name of ["canParse", "parse"]) delete URL[name];
+    delete Response.json;
     globalThis.RegExp = new Proxy(RegExp, {
       construct(Type, [pattern, flags = ""]) {
         if (flags.includes("v")) throw new SyntaxError("Invalid flags");
@@ -23,4 +24,9 @@ test("the application opens in a browser of early 2023", async () => {
     });`);
   await signIn(page, await createAccount());
   expect(await page.evaluate("typeof Brindle")).toBe("object");
+});
+
+test("a browser that is too old says so", async () => {
+  const page = await openWithout("delete IDBFactory.prototype.databases;");
+  expect(await page.getByRole("alert").textContent()).toMatch(/^This browser is too old/);
 });

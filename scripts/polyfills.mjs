@@ -1,4 +1,5 @@
-// What the code uses, and Chrome 109 or Safari 16.4 lacks. Scripts that may meet them import this before anything else.
+// What the code uses, and some browsers lack that assets/pages/oldBrowser.js lets in, as Chrome 109 and Safari 16.4 do.
+// Scripts for them import this before anything else.
 
 /** @type {(target: object, methods: Record<string, (this: any, ...args: any[]) => unknown>) => void} */
 const addMissing = (target, methods) => {
@@ -33,5 +34,11 @@ addMissing(URL, {
     } catch {
       return null;
     }
+  },
+});
+
+addMissing(Response, {
+  json(data) {
+    return new Response(JSON.stringify(data), { headers: { "content-type": "application/json" } });
   },
 });

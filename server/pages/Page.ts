@@ -119,6 +119,7 @@ export class Page {
     // The note scrolls, not the page: without the focus the keys for it would do nothing.
     const body = html`${bar}
       <main id="note" tabindex="0" autofocus data-start="${JSON.stringify(start)}"></main>
+      <script src="/oldBrowser.js"></script>
       <script src="/brindle/brindle.js"></script>
       <script src="/sharedNote.js"></script>`;
     return this.document(title, body, EDITOR_STYLE, EDITOR_POLICY, 200);
