@@ -4,13 +4,17 @@
  * dictation, a phone's keyboard, the system's menus) are turned into our own here.
  */
 import type { Editor } from "../../editor/Editor.ts";
-import { isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
+import { clientType } from "../../utils/client.ts";
+import { isEmbedBlock, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
 import { findParentBox } from "../box/boxElement.ts";
+import { getCaretPosDeep, tryRestoreCaretPos } from "../container/caretPos.ts";
+import { reloadBlock } from "../container/pageEdits.ts";
 import { isViewingAsMindmap } from "../list/mindmap/mindmapMarks.ts";
 import { getRangeDetail, getSelectionDetail } from "../selection/readSelection.ts";
+import { selectBlocks } from "../selection/selectBlocks.ts";
 import { isSelectionWritable } from "../selection/selectedBlocks.ts";
-import { hasBlocks } from "../selection/SelectionDetail.ts";
+import { type BlockSelection, hasBlocks } from "../selection/SelectionDetail.ts";
 import { deleteAndPlaceCaret } from "../text-element/textKeys.ts";
 import { dispatchKey } from "./Keydown.ts";
 
@@ -45,7 +49,10 @@ function takeInput(editor: Editor, event: InputEvent): boolean {
       press("Enter", event.inputType === "insertLineBreak");
       return true;
   }
-  if (!event.inputType.startsWith("delete") || !hasBlocks(detail) || !isSelectionWritable(editor, detail)) return true;
+  if (!event.inputType.startsWith("delete") || !hasBlocks(detail)) return true;
+  const isFromKeyboard = clientType.isAndroid && event.inputType === "deleteContentBackward" && !detail.collapsed;
+  if (isFromKeyboard) return takeSelectedDeletion(editor, detail);
+  if (!isSelectionWritable(editor, detail)) return true;
 
   const range = detail.collapsed ? getTargetRange(event) : null;
   const doomed = range && getRangeDetail(range, 1);
@@ -61,6 +68,32 @@ function takeInput(editor: Editor, event: InputEvent): boolean {
   }
   press(event.inputType.endsWith("Forward") ? "Delete" : "Backspace");
   return true;
+}
+
+/**
+ * Chromium on Android selects what a keyboard deletes, asks, and then deletes it whatever the answer is, unless the place
+ * has gone from the page. So the line is drawn anew.
+ */
+function takeSelectedDeletion(editor: Editor, detail: BlockSelection): boolean {
+  const { startBlock, startOffset, endBlock, endOffset, range } = detail;
+  const caret = editor.undoState.lastCaretPos();
+  const caretBlock = editor.getBlockById(caret.blockId);
+  const isWritable = isSelectionWritable(editor, detail);
+  // It takes a box for the letters shown in it, and an embed for the last ones above.
+  const isObject = findParentBox(range.commonAncestorContainer) !== null || (!!caretBlock && isEmbedBlock(caretBlock));
+  const isTaken = !isWritable || isObject || !isPartOfOneTextNode(range);
+  if (isTaken) {
+    const hasLetters = !isObject && /[^\t\n\u200B]/.test(String(document.getSelection()));
+    const drawn = reloadBlock(endBlock);
+    if (hasLetters) selectBlocks(startBlock === endBlock ? drawn : startBlock, startOffset, drawn, endOffset);
+    // It is the break before a line, a box or an embed. What that means is known to Backspace at the caret.
+    else tryRestoreCaretPos(editor, caret);
+    if (isWritable) dispatchKey(editor, new KeyboardEvent("keydown", { key: "Backspace" }));
+  }
+  // Then it counts letters to place the caret, which goes wrong behind a box, or where a line has lost its mark.
+  const place = getCaretPosDeep(editor);
+  editor.rootContainer().addEventListener("keyup", () => tryRestoreCaretPos(editor, place), { once: true });
+  return isTaken;
 }
 
 function getTargetRange(event: InputEvent): Range | null {
