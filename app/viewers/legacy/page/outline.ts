@@ -170,8 +170,19 @@ function splitRow(row: HTMLElement): void {
   if (isParent) setLevel(added, levelOf(added) + 1);
 }
 
+/** A keyboard on Android selects the break before a row to delete it, and with it the rows that are hidden there. */
+function isBreakSelected(): boolean {
+  const range = getRange();
+  const row = rowOf(range?.endContainer);
+  const isBreak = row !== rowOf(range?.startContainer) && !String(getSelection()).trim();
+  return isBreak && !!row?.previousElementSibling?.classList.contains(HIDDEN);
+}
+
 /** @returns Whether the input has been handled in the browser's place. */
 export function handleOutlineInput(inputType: string): boolean {
+  const isFromKeyboard = /Android/.test(navigator.userAgent) && inputType === "deleteContentBackward";
+  const isBreak = isFromKeyboard && isBreakSelected();
+  if (isBreak) getSelection()?.collapseToEnd();
   const [row] = getSelectedRows();
   if (!row) return false;
   if (inputType === "insertParagraph") {
@@ -185,6 +196,9 @@ export function handleOutlineInput(inputType: string): boolean {
   // Joining two rows would delete the hidden ones between them. What Safari is about to delete is settled by now.
   reveal(other);
   exec(isBackward ? "delete" : "forwardDelete");
+  const caret = getRange()?.cloneRange();
+  // Chromium then places the caret by a count of letters from before the rows were shown.
+  if (isBreak && caret) addEventListener("keyup", () => select(caret), { once: true });
   return true;
 }
 
