@@ -17,6 +17,13 @@ test("a search box searches on Enter alone, keeps its text when left, and exits 
   field.element().dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", isComposing: true, bubbles: true }));
   await userEvent.keyboard("{Enter}{Tab}");
   expect(calls).toEqual(["tea"]);
+  const isAndroid = vi.spyOn(navigator, "userAgent", "get").mockReturnValue("Android");
+  for (const keyCode of [229, 13]) {
+    const enter = new KeyboardEvent("keydown", { key: "Enter", keyCode, isComposing: true, bubbles: true });
+    field.element().dispatchEvent(enter);
+  }
+  expect(calls.splice(1)).toEqual(["tea"]);
+  isAndroid.mockRestore();
   await userEvent.type(field, "{Escape}");
   expect(calls).toEqual(["tea", "exit"]);
   await expect.element(field).toHaveValue("");

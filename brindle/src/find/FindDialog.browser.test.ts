@@ -1,8 +1,9 @@
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { expectFocusOn, lineOf, shown } from "../../testing/boxes.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
 import { createEveryTypeDoc } from "../../testing/sampleDocs.ts";
+import { clientType } from "../utils/client.ts";
 import { replaceCurrentHighlightText } from "./replace.ts";
 
 const LOCK = { userId: "bob", displayName: "Bob", locked: 1 };
@@ -35,6 +36,21 @@ describe("finding", () => {
     await e.press("Escape", "!");
     expect(e.lines()).toEqual(["ab a", "# x AB", "- **a**B!‸"]);
     expect(all(".editor-highlight, .editor-find-dialog")).toEqual([]);
+  });
+
+  test("Enter searches on Android also while the word is composed, and elsewhere confirms a candidate", async () => {
+    onTestFinished(() => void (clientType.isAndroid = false));
+    const e = await openEditor(["‸ab a"]);
+    await e.press("Control+f");
+    await expectFocusOn(".editor-find-dialog-input");
+    const field = document.activeElement as HTMLInputElement;
+    field.value = "a";
+    const counters = [false, true].map((isAndroid) => {
+      clientType.isAndroid = isAndroid;
+      field.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", isComposing: true, bubbles: true }));
+      return all(".editor-find-dialog-curr")[0]?.textContent;
+    });
+    expect(counters).toEqual(["0/0", "1/2"]);
   });
 
   test.each([

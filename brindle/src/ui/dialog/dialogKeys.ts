@@ -1,5 +1,6 @@
 import type { Disposer } from "../../../../base/index.ts";
 import { isCompositingKeydownInSafari, isEscape } from "../../blocks/keyboard/keyboardTypes.ts";
+import { clientType } from "../../utils/client.ts";
 import { listen } from "../listen.ts";
 
 /** Listens to the key presses that are not an input method's. */
@@ -10,7 +11,9 @@ export function listenToKeys(
 ): Disposer {
   let compositionEndTime: number | null = null;
   const handleKey = (event: KeyboardEvent) => {
-    if (!event.isComposing && !isCompositingKeydownInSafari(compositionEndTime)) listener(event);
+    // On Android each word is composed, and its Enter is meant as such.
+    const isInputMethods = event.isComposing && !(clientType.isAndroid && event.key === "Enter");
+    if (!isInputMethods && !isCompositingKeydownInSafari(compositionEndTime)) listener(event);
   };
   const stops = [
     listen(target, "compositionend", () => (compositionEndTime = Date.now()), options),

@@ -4,6 +4,7 @@ import type { Editor } from "../../../editor/Editor.ts";
 import { EDITOR_CLASS } from "../../../interface/EDITOR_CLASS.ts";
 import { ReservedMediaSrcType } from "../../../interface/enums.ts";
 import { t } from "../../../locale/i18n.ts";
+import { listenToKeys } from "../../../ui/dialog/dialogKeys.ts";
 import { PopoverDialog } from "../../../ui/dialog/PopoverDialog.ts";
 import { createButton, createElement } from "../../../utils/dom.ts";
 import { uploadResource as pickFiles } from "../../../utils/file.ts";
@@ -19,8 +20,8 @@ function fillRemotePane(pane: HTMLElement, insert: (address: string) => void): H
   const button = createButton(t("image.insertImage"), [named("remote-ok-button"), "editor-standard-button"], pane);
   button.disabled = true;
   field.addEventListener("input", () => (button.disabled = !/^https?:\/\//.test(field.value)));
-  field.addEventListener("keydown", (event) => {
-    if (event.key !== "Enter" || event.isComposing) return;
+  listenToKeys(field, (event) => {
+    if (event.key !== "Enter") return;
     event.preventDefault();
     button.click();
   });
