@@ -3,6 +3,7 @@
 import { assert, composeOps, type DocData, type DocOp, getContainerBlocks } from "../../../commons/index.ts";
 import { getBlockId, getBlockRichText } from "../blocks/blockElement.ts";
 import { isTextTypeBlock } from "../blocks/blockKinds.ts";
+import { findParentBox } from "../blocks/box/boxElement.ts";
 import {
   getAllBlocks,
   getContainerKey,
@@ -17,10 +18,12 @@ import {
 import { createBlockFromStored } from "../blocks/createBlock.ts";
 import { isViewingAsMindmap } from "../blocks/list/mindmap/mindmapMarks.ts";
 import { hasBlocks, type SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
+import { getBoxOffsetInBlock } from "../blocks/text-element/TextRange.ts";
 import { handleBlockLoaded } from "../blocks/blockHooks.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { toError } from "../interface/errors.ts";
 import type { CaretPos } from "../interface/CaretPos.ts";
+import { RichTextDocument } from "../text/RichTextDocument.ts";
 import { RichTextOperations } from "../text/RichTextOperations.ts";
 import { clientType } from "../utils/client.ts";
 import type { Editor } from "./Editor.ts";
@@ -97,6 +100,7 @@ export function unlockComposition(editor: Editor, text?: string): boolean {
 
 function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, text: string): boolean {
   const { isAndroid } = clientType;
+  if (isAndroid && !text) leaveBox(editor);
   const selection = isAndroid ? editor.saveSelectionState() : lock.selectionStatus;
   const { startCaret, endCaret } = selection;
   const inOneBlock = startCaret?.blockId === endCaret?.blockId;
@@ -110,8 +114,10 @@ function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, tex
   // Asked before the repair, after which the map takes a moment to come back.
   const caretBlock = place && editor.getBlockById(place.blockId);
   const isInMindmap = !!caretBlock && isViewingAsMindmap(caretBlock);
+  // Meanwhile one can tick the line, or make it a heading. What others changed is not on the page yet.
+  if (lock.remoteOps.length === 0) lock.doc = editor.data();
   // An input method there also rewrites words that were typed before, so its text cannot simply be inserted.
-  const composed = isAndroid && input ? readComposedChange(editor, place) : null;
+  const composed = isAndroid && input ? readComposedChange(editor, place, lock.doc) : null;
   if (input || !isAndroid) repairDamagedRange(editor, lock);
   editor.compositionLockData = null;
   // As one: a new table is built from the present document, and would get the later edits of its cells twice.
@@ -133,6 +139,13 @@ function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, tex
   return true;
 }
 
+/** When all of a word is erased that stands behind a box, Chromium leaves the caret in that. */
+function leaveBox(editor: Editor): void {
+  const { startBlock, range } = editor.getSelectionDetail();
+  const box = findParentBox(range.startContainer);
+  if (startBlock && box) editor.selectBlock(startBlock, getBoxOffsetInBlock(startBlock, box) + 1);
+}
+
 function isIntact(editor: Editor, caret: CaretPos | null): boolean {
   const block = caret && editor.getBlockById(caret.blockId);
   return (
@@ -140,11 +153,12 @@ function isIntact(editor: Editor, caret: CaretPos | null): boolean {
   );
 }
 
-function readComposedChange(editor: Editor, caret: CaretPos | null) {
+function readComposedChange(editor: Editor, caret: CaretPos | null, doc: DocData) {
   const block = caret && isIntact(editor, caret) ? editor.getBlockById(caret.blockId) : null;
   const shown = block && editor.getBlockData(block).text;
   if (!shown) return null;
-  const before = getBlockRichText(block).clone();
+  const stored = getContainerBlocks(doc, getContainerKey(getParentContainer(block)));
+  const before = new RichTextDocument(stored?.find(({ id }) => id === getBlockId(block))?.text ?? []);
   const { startBlock, startOffset } = editor.getSelectionDetail();
   return { before, change: before.diff(shown, startBlock === block ? startOffset : undefined) };
 }

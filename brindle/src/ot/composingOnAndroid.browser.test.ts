@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
-import { openEditor } from "../../testing/openEditor.ts";
+import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
+import { toggleCheckbox } from "../blocks/list/checkbox.ts";
 import { clientType } from "../utils/client.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
@@ -24,6 +25,27 @@ test("an undo in the middle of a word takes back that word alone", async () => {
   expect(e.lines()).toEqual(["one two‸"]);
   await e.compose(["f", "fo"], "four");
   expect(e.lines()).toEqual(["one twofour‸"]);
+});
+
+test.each([
+  { name: "ticked", change: (e: TestEditor) => toggleCheckbox(e.block(0)), line: "[x] call Ann‸ now" },
+  {
+    name: "quoted",
+    change: (e: TestEditor) => e.editor.executeBlockCommand("toQuoted"),
+    line: "> [ ] call Ann‸ now",
+  },
+])("a line that is $name in the middle of a word keeps both", async ({ change, line }) => {
+  const e = await openEditor(["[ ] call ‸ now"]);
+  await e.compose(["A", "An"]);
+  change(e);
+  await e.compose(["Ann"], "Ann");
+  expect(e.lines()).toEqual([line]);
+});
+
+test("a letter that is erased behind a box leaves the caret there", async () => {
+  const e = await openEditor(["one ⟦mention⟧«x» two"]);
+  await e.compose(["x"], "");
+  expect(e.lines()).toEqual(["one ⟦mention⟧‸ two"]);
 });
 
 test("a word keeps its place when another writes before it in the same line", async () => {
