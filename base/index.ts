@@ -25,6 +25,7 @@ export {
 export { findMatches, type TextSpan } from "./findMatches.ts";
 export { followGap } from "./followGap.ts";
 export { guidOf } from "./guidOf.ts";
+export { isAndroid } from "./isAndroid.ts";
 export { Locker } from "./Locker.ts";
 export { LockManager } from "./LockManager.ts";
 export { LARGE_BODY_MARK } from "./largeBody.ts";

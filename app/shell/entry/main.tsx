@@ -1,4 +1,4 @@
-import { refuseStrayPaste } from "../../../base/index.ts";
+import { isAndroid, refuseStrayPaste } from "../../../base/index.ts";
 import { containerHelper, startSyncWorker } from "../../../sdk/index.ts";
 import { appLock } from "../../account/appLock/AppLock.ts";
 import { followSignOuts } from "../../account/signOut.ts";
@@ -35,8 +35,7 @@ registerEncryptText();
 startTelemetry();
 
 // Views open menus of their own. On Android it takes the browser's to copy and paste by finger.
-if (!/Android/.test(navigator.userAgent))
-  document.body.addEventListener("contextmenu", (event) => event.preventDefault());
+if (!isAndroid()) document.body.addEventListener("contextmenu", (event) => event.preventDefault());
 refuseStrayPaste();
 
 const root = document.getElementById("root");

@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from "react";
+import { isAndroid } from "../../../base/index.ts";
 
 /**
  * Whether the key belongs to an input method, like the Enter that confirms a candidate. Some browsers end the
@@ -6,5 +7,5 @@ import type { KeyboardEvent } from "react";
  * without that mark are meant as such.
  */
 export function isComposingKey({ nativeEvent }: KeyboardEvent): boolean {
-  return nativeEvent.which === 229 || (nativeEvent.isComposing && !/Android/.test(navigator.userAgent));
+  return nativeEvent.which === 229 || (nativeEvent.isComposing && !isAndroid());
 }

@@ -1,8 +1,10 @@
+import { isAndroid } from "../../../base/index.ts";
+
 const agent = typeof navigator === "undefined" ? "" : navigator.userAgent;
 
 /** What the user agent says about the device. */
 export const clientType = {
-  isAndroid: /Android/i.test(agent),
+  isAndroid: agent !== "" && isAndroid(),
   isFirefox: /Firefox/.test(agent),
   isIOS: /\(i[^;]+;( U;)? CPU.+Mac OS X/i.test(agent),
   isIPad: /iPad/i.test(agent),

@@ -1,5 +1,6 @@
 // An outline is a flat list: each child of the body is a row, and its depth is a style property. Typing, splitting,
 // joining and their undo are therefore the browser's own; only depth, folding and the marks of a row are handled here.
+import { isAndroid } from "../../../../base/index.ts";
 import { exec, getRange, isCaretAt, select } from "./pageDom.ts";
 import { readLines } from "./readLines.ts";
 
@@ -180,7 +181,7 @@ function isBreakSelected(): boolean {
 
 /** @returns Whether the input has been handled in the browser's place. */
 export function handleOutlineInput(inputType: string): boolean {
-  const isFromKeyboard = /Android/.test(navigator.userAgent) && inputType === "deleteContentBackward";
+  const isFromKeyboard = isAndroid() && inputType === "deleteContentBackward";
   const isBreak = isFromKeyboard && isBreakSelected();
   if (isBreak) getSelection()?.collapseToEnd();
   const [row] = getSelectedRows();

@@ -1,5 +1,5 @@
 // What the person does in the page.
-import { commandKeyOf, refuseStrayPaste, reportActivity } from "../../../../base/index.ts";
+import { commandKeyOf, isAndroid, refuseStrayPaste, reportActivity } from "../../../../base/index.ts";
 import { post, postKey } from "./host.ts";
 import type { NotePage } from "./NotePage.ts";
 import { foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
@@ -144,7 +144,7 @@ export function listenToPerson(page: NotePage): void {
   addEventListener("focus", () => page.isReadOnly || document.body.matches(":focus") || page.focus());
   addEventListener("keydown", (event) => handleKey(page, event));
   // Android composes every word, and leaves it open while the caret rests there.
-  if (!/Android/.test(navigator.userAgent)) addEventListener("compositionstart", () => page.beginWord());
+  if (!isAndroid()) addEventListener("compositionstart", () => page.beginWord());
   // The end isn't reported of a word whose line has gone, or that an undo has dropped.
   for (const type of ["compositionend", "blur"]) addEventListener(type, () => page.endWord());
   addEventListener("keydown", (event) => event.isComposing || page.endWord());
