@@ -48,6 +48,19 @@ describe("the browser deployment", () => {
     expect(await rawGet("/app.js", { range: "bytes=6-8" })).toMatchObject({ status: 206, body: "app" });
     expect(await rawGet("/app.js", { range: "bytes=99-" })).toMatchObject({ status: 416 });
   });
+
+  test("sends a long script compressed to whoever takes it whole, as it is now", async () => {
+    for (const script of ["old;".repeat(1000), "newer;".repeat(1000)]) {
+      await writeFile(join(webRoot, "pages", "long.js"), script);
+      const response = await fetch(`${server.url}/long.js`);
+      expect(response.headers.get("content-encoding")).toBe("gzip");
+      expect(await response.text()).toBe(script);
+      expect(await rawGet("/long.js")).toMatchObject({ body: script });
+      expect(await rawGet("/long.js", { "accept-encoding": "gzip;q=0" })).toMatchObject({ body: script });
+      const part = { range: "bytes=0-2", "accept-encoding": "gzip" };
+      expect(await rawGet("/long.js", part)).toMatchObject({ status: 206, body: script.slice(0, 3) });
+    }
+  });
 });
 
 test("addresses are handed out under the host that was asked", async () => {

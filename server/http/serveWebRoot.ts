@@ -1,9 +1,15 @@
-import { stat } from "node:fs/promises";
+import { readFile, realpath, stat } from "node:fs/promises";
 import { join, resolve, sep } from "node:path";
+import { promisify } from "node:util";
+import { gzip } from "node:zlib";
 import mime from "mime";
 import type { Call } from "./Call.ts";
 import { Reply } from "./Reply.ts";
 import { decodePath } from "./Router.ts";
+
+const compress = promisify(gzip);
+/** The files that browsers have asked for, by their real paths. Those of a whole build have 7 MB. */
+const compressed = new Map<string, { tag: string; bytes: Promise<Buffer> }>();
 
 /** The browser deployment: flat names come from `pages`, every deeper path from `orvres`. */
 export async function serveWebRoot(webRoot: string, call: Call): Promise<Reply> {
@@ -16,12 +22,21 @@ export async function serveWebRoot(webRoot: string, call: Call): Promise<Reply> 
   const stats = await stat(path).catch(() => undefined); // Whatever the cause, there is nothing to serve.
   if (!stats?.isFile()) return Reply.status(404);
 
-  const tag = `"${stats.size}-${stats.mtimeMs}"`;
+  // Weak, since it also stands for the compressed file.
+  const tag = `W/"${stats.size}-${stats.mtimeMs}"`;
   const type = mime.getType(path) ?? "application/octet-stream";
+  const isText = type.startsWith("text/");
+  // What fits into one packet would come no sooner.
+  const isCompressed =
+    isText && stats.size > 1400 && !call.header("range") && /gzip(?! *; *q=0)/.test(call.header("accept-encoding"));
   const reply =
     call.header("if-none-match") === tag
       ? Reply.status(304)
-      : Reply.ownFile(path, type.startsWith("text/") ? `${type}; charset=utf-8` : type);
+      : Reply.ownFile(
+          path,
+          isText ? `${type}; charset=utf-8` : type,
+          isCompressed ? await compressedFile(path, tag) : undefined,
+        );
   if (name.startsWith("packages/")) {
     // The packages are public, and the page among them shows nothing: a note draws in it.
     reply.header("access-control-allow-origin", "*");
@@ -30,5 +45,16 @@ export async function serveWebRoot(webRoot: string, call: Call): Promise<Reply> 
   }
   // No note and no other site may lead clicks to the application, or sign somebody in there.
   else reply.header("content-security-policy", "frame-ancestors 'none'");
-  return reply.header("cache-control", "no-cache").header("etag", tag);
+  return reply.header("cache-control", "no-cache").header("etag", tag).header("vary", "accept-encoding");
+}
+
+async function compressedFile(path: string, tag: string): Promise<Buffer> {
+  const key = await realpath(path); // On some systems a stranger could spell a name in thousands of ways.
+  let file = compressed.get(key);
+  if (file?.tag !== tag) {
+    // After an update everybody asks at once, and a long script takes a tenth of a second.
+    compressed.set(key, (file = { tag, bytes: readFile(path).then((bytes) => compress(bytes)) }));
+    file.bytes.catch(() => compressed.delete(key)); // The next request tries again.
+  }
+  return file.bytes;
 }
