@@ -1,7 +1,7 @@
 import { assert, type BoxData } from "../../../../commons/index.ts";
 import { BLOCK_ATTR, NODE_TYPE } from "../../interface/enums.ts";
 
-const BOX_SELECTOR = `span[${BLOCK_ATTR.NODE_TYPE}="${NODE_TYPE.BOX}"]`;
+export const BOX_SELECTOR = `span[${BLOCK_ATTR.NODE_TYPE}="${NODE_TYPE.BOX}"]`;
 
 /** Marks a box that only the version view draws; it takes no room in offsets. */
 export const FAKE_BOX_ATTRIBUTE = "data-fake-box";

@@ -70,6 +70,41 @@ test("text that arrives with line breaks becomes blocks", async () => {
   expect(e.lines()).toEqual(["ab", "c‸d"]);
 });
 
+test.each([
+  { lines: ["Dear «sig» all ⟦br⟧"], html: "", after: ["Dear Regards,", "Ann‸ all ⟦br⟧"] },
+  { lines: ["- Dear «sig»all"], html: "", after: ["- Dear Regards,", "- Ann‸all"] },
+  {
+    lines: ["«😀»", "all"],
+    html: "<p>😁<br>\n<b>Regards</b>,</p>\n<p>Ann</p>",
+    after: ["😁", "Regards,", "Ann‸", "all"],
+  },
+  { lines: ["«sig» **all**"], html: "<div>Regards,</div><div>Ann</div>", after: ["Regards,", "Ann‸ **all**"] },
+])("lines that a script inserts in $lines become blocks, and one undo takes them back", async (row) => {
+  const e = await openEditor(row.lines);
+  document.execCommand(row.html ? "insertHTML" : "insertText", false, row.html || "Regards,\nAnn");
+  await e.settle();
+  expect(e.lines()).toEqual(row.after);
+  await e.press("Control+z");
+  expect(e.lines()).toEqual(row.lines.map((line) => line.replace("«", "‸").replace("»", "")));
+});
+
+test("lines that a script types one by one become blocks", async () => {
+  const e = await openEditor(["Dear «sig» all ⟦br⟧"]);
+  document.execCommand("insertText", false, "Regards,");
+  document.execCommand("insertParagraph");
+  document.execCommand("insertText", false, "Ann");
+  await e.settle();
+  expect(e.lines()).toEqual(["Dear Regards,", "Ann‸ all ⟦br⟧"]);
+});
+
+test("a word that a script puts right behind the caret is stored", async () => {
+  const e = await openEditor(["‸see ⟦br⟧teh end"]);
+  const word = e.block(0).querySelector(".text-element")?.lastChild?.firstChild ?? expect.unreachable();
+  word.textContent = "the end";
+  e.editor.rootContainer().dispatchEvent(new InputEvent("input", { bubbles: true }));
+  expect(e.lines()).toEqual(["‸see ⟦br⟧the end"]);
+});
+
 test.each<[string, (next: HTMLElement) => void]>([
   ["loses its content", (next) => next.replaceChildren()],
   ["is gone", (next) => next.remove()],

@@ -2,9 +2,12 @@
 import type { Editor } from "../../editor/Editor.ts";
 import { findEditor } from "../../editor/registry.ts";
 import { isTag } from "../../utils/dom.ts";
-import { getBlockContent, hasBlockContent } from "../blockElement.ts";
+import { getBlockContent, getBlockToolsContainer, hasBlockContent } from "../blockElement.ts";
 import { getTextElement, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
+import { BOX_SELECTOR } from "../box/boxElement.ts";
 import { processQuickInput } from "../quick-input/QuickInput.ts";
+import { getSelection } from "../selection/readSelection.ts";
+import { convertToTextWithFillChar, getNodeText } from "../text-element/textLength.ts";
 import { handleInputWithAttributes, keepWaitingLink } from "../text-element/textTyping.ts";
 import { handleBeforeInput as guardInput } from "../keyboard/beforeInput.ts";
 import { handleBlockTextChanged } from "../updateBlock.ts";
@@ -14,6 +17,8 @@ import { reloadBlock, restoreMissingBlocks } from "./pageEdits.ts";
 
 /** Some keyboards send a second input event for the deletion that was just repaired. */
 const REPAIR_ECHO_MS = 100;
+
+const CARET = "\0";
 
 const lastRepairTimesMs = new WeakMap<Editor, number>();
 
@@ -59,6 +64,45 @@ function repairDeletion(editor: Editor, focused: HTMLElement): boolean {
   return true;
 }
 
+/** Whether there are breaks in a text element beside those that are boxes. */
+function hasLines(textElement: HTMLElement): boolean {
+  return textElement.innerText.split("\n").length > textElement.querySelectorAll(`${BOX_SELECTOR} br`).length + 1;
+}
+
+/**
+ * A text expander's script inserts lines without a `beforeinput`, and the browser makes elements of them that no block has.
+ * So the block is rebuilt from the document, and what is new in it is pasted. True when there were such lines.
+ */
+function takeInsertedLines(editor: Editor, { inputType }: InputEvent, block: HTMLElement): boolean {
+  const isMarkup = inputType === "";
+  if (!isMarkup && inputType !== "insertText" && inputType !== "insertParagraph") return false;
+  const selection = getSelection();
+  const text = hasBlockContent(block) ? getTextElement(block) : null;
+  const isOneLine = text ? text.contains(selection.focusNode) && !(isMarkup && hasLines(text)) : !isMarkup;
+  if (isOneLine) return false;
+
+  getBlockToolsContainer(block)?.remove();
+  for (const box of block.querySelectorAll(BOX_SELECTOR)) box.replaceWith(getNodeText(box));
+  selection.getRangeAt(0).insertNode(new Text(CARET));
+  // The browser counts an empty line twice.
+  const [before = "", rest = ""] = block.innerText.replaceAll("\n\n", "\n").split(CARET);
+  const behind = rest.replaceAll("\n", "");
+
+  const rebuilt = reloadBlock(block);
+  const stored = convertToTextWithFillChar(getTextElement(rebuilt));
+  let kept = 0;
+  while (kept < behind.length && stored.at(-1 - kept) === behind.at(-1 - kept)) kept++;
+  const end = stored.length - kept;
+  const shown = before + behind.slice(0, behind.length - kept);
+  let start = 0;
+  while (start < end && stored.codePointAt(start) === shown.codePointAt(start)) start++;
+  editor.selectBlock(rebuilt, start, end);
+  const lines = shown.slice(start).split("\n");
+  // The empty lines of markup are the space around its paragraphs.
+  editor.pastePlainText((isMarkup ? lines.filter(Boolean) : lines).join("\n"));
+  return true;
+}
+
 /** True when the page no longer matched the document and the input was given up. */
 function repairStructure(editor: Editor, event: InputEvent, block: HTMLElement): boolean {
   // Whatever the input was: a block's index is its address, so a missing one would misdirect every later edit.
@@ -67,6 +111,7 @@ function repairStructure(editor: Editor, event: InputEvent, block: HTMLElement):
     lastRepairTimesMs.set(editor, event.timeStamp);
     return true;
   }
+  if (!lostBlocks && isTextTypeBlock(block) && takeInsertedLines(editor, event, block)) return true;
   const isEcho = event.timeStamp - (lastRepairTimesMs.get(editor) ?? -Infinity) < REPAIR_ECHO_MS;
   if (!lostBlocks && !isEcho && hasBlockContent(block) && isTextTypeBlock(block)) return false;
   if (block.isConnected) editor.selectBlock(reloadBlock(block), 0);

@@ -12,7 +12,7 @@ export function isVirtualNode(node: Node | null | undefined): boolean {
 }
 
 /** What one child of a text element adds to the text, a box being the fill character. */
-function getNodeText(node: Node): string {
+export function getNodeText(node: Node): string {
   if (node instanceof Text) return node.data;
   if (!(node instanceof Element) || isVirtualNode(node) || node.hasAttribute(FAKE_BOX_ATTRIBUTE)) return "";
   return isBox(node) ? FILL_CHAR : (node.textContent ?? "");
