@@ -1,7 +1,4 @@
-// Runs before `npm run build`, whose own tools are packages that a fresh clone lacks.
-import { existsSync } from "node:fs";
-import { join } from "node:path";
-import { rootDir } from "./folders.mjs";
+// Runs before `npm run build`, whose own tools are packages that a fresh clone lacks, and a copy after an update may.
 import { installPackages } from "./prepare.mjs";
 
-if (!existsSync(join(rootDir, "node_modules"))) installPackages();
+installPackages();
