@@ -1,6 +1,6 @@
 import type { AppStore } from "../store/AppStore.ts";
 import { didUserLogout } from "../store/eventBus.ts";
-import { KEY_SIGNED_OUT, LocalStore } from "../store/localStore.ts";
+import { KEY_SIGNED_IN, KEY_SIGNED_OUT, LocalStore } from "../store/localStore.ts";
 import { pushRoute } from "../store/route.ts";
 import { sendUnsent } from "./sendUnsent.ts";
 
@@ -27,7 +27,7 @@ export async function signOut(store: AppStore, isCertain = false): Promise<void>
   didUserLogout();
 }
 
-/** What a window does whose user was signed out in another one. */
+/** What a window does whose user was signed out in another one, or replaced there. */
 export function leaveSignedOut(store: AppStore): void {
   const { isDesktopApp, isMainWindow, windowManager } = window.orvApp;
   if (isDesktopApp && !isMainWindow) return windowManager.closeWindow();
@@ -36,10 +36,13 @@ export function leaveSignedOut(store: AppStore): void {
   pushRoute("/login");
 }
 
-/** A browser's tabs are windows that nobody can end for the user. Others may be signed in beside them. */
+/** A browser's tabs are windows that nobody can end for the user. Only one user at a time is signed in there. */
 export function followSignOuts(store: AppStore): void {
   window.addEventListener("storage", ({ key }) => {
-    if (key !== KEY_SIGNED_OUT || !store.user) return;
-    if (LocalStore.get(KEY_SIGNED_OUT)?.userGuid === store.user.account.userGuid) leaveSignedOut(store);
+    const userGuid = store.user?.account.userGuid;
+    if (!userGuid) return;
+    const isSignedOut = key === KEY_SIGNED_OUT && LocalStore.get(key)?.userGuid === userGuid;
+    const isReplaced = key === KEY_SIGNED_IN && LocalStore.get(key)?.userGuid !== userGuid;
+    if (isSignedOut || isReplaced) leaveSignedOut(store);
   });
 }

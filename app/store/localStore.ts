@@ -29,6 +29,8 @@ export const KEY_LOGIN_AGAIN = "loginAgain";
 
 /** Who was last signed out, and when. Writing it tells the other tabs. */
 export const KEY_SIGNED_OUT = "signedOut";
+/** The same of who last signed in. */
+export const KEY_SIGNED_IN = "signedIn";
 
 /** Readable, or sealed with a key that is wrapped for the certificate. Earlier releases made one from the password. */
 export type LeftText = { json: string } | { wrappedKey: string; sealed: string } | { salt: string; sealed: string };
@@ -65,6 +67,7 @@ interface LocalValues {
   [KEY_APP_LOCKED]: true;
   [KEY_LOGIN_AGAIN]: string;
   [KEY_SIGNED_OUT]: { userGuid: string; time: number };
+  [KEY_SIGNED_IN]: { userGuid: string; time: number };
   lastLogin: { userId: string; userName: string };
   [extraPaneWidth: `tab.extra.${string}.width`]: number;
 }

@@ -44,6 +44,12 @@ test("signing out forgets token and credential, but not how far the account has 
   expect((await signIn(device.login, device.machine)).account.lastAsSync).toBe(lastAsSync);
 });
 
+test("of two accounts only the one that signed in last is still signed in", async () => {
+  const device = await signUp(serverUrl);
+  await signUp(serverUrl, device.machine);
+  expect((await device.sdk.accountApi.getAccounts()).filter(({ current }) => current)).toHaveLength(1);
+});
+
 test.each([
   ["notes.example.com", "https://notes.example.com"],
   ["nas.lan", "http://nas.lan"],

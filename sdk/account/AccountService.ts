@@ -158,6 +158,9 @@ export class AccountService extends BaseInjectClass {
 
   /** @param renewal The user didn't ask for this sign-in, so it must not undo a sign-out that came in between. */
   private async store(account: AccountEntity, { renewal = false } = {}): Promise<AccountEntity> {
+    const former = renewal ? undefined : await this.accountRepository.current();
+    // With two current accounts, the worker and the next start could each take the other one.
+    if (former && former.userGuid !== account.userGuid) await this.logout(former, true);
     await this.accountRepository.transaction(async () => {
       const stored = await (renewal ? this.ensureSignedIn(account.userGuid) : this.getAccount(account.userGuid));
       // A token brings no credential.

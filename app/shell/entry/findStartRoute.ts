@@ -2,7 +2,7 @@ import { logDb, Logger } from "../../../base/index.ts";
 import { type AccountEntity, rendererSdk } from "../../../sdk/index.ts";
 import { formatText } from "../../texts/intl.ts";
 import { curLangToI18n } from "../../texts/language.ts";
-import { KEY_SIGNED_OUT, LocalStore } from "../../store/localStore.ts";
+import { KEY_SIGNED_IN, LocalStore } from "../../store/localStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
@@ -41,17 +41,14 @@ async function findAccount(
     if (stored) void toast.error(formatText("login.switch.failed", { current: stored.userId }));
     return stored;
   }
-  if (stored && stored.userGuid !== linked.userGuid) {
-    if (!(await askToSwitch(stored.userId, linked.userId))) {
-      // By now the server's cookie is the other account's.
-      logFailure(accountApi.getCurrentAccount(true), "Failed to sign in again after a refused link");
-      return stored;
-    }
-    // With two current accounts, the worker and the next start could each take the other one.
-    await accountApi.logout(stored, true);
-    LocalStore.set(KEY_SIGNED_OUT, { userGuid: stored.userGuid, time: Date.now() });
+  if (stored && stored.userGuid !== linked.userGuid && !(await askToSwitch(stored.userId, linked.userId))) {
+    // By now the server's cookie is the other account's.
+    logFailure(accountApi.getCurrentAccount(true), "Failed to sign in again after a refused link");
+    return stored;
   }
-  return accountApi.enter(linked);
+  const account = await accountApi.enter(linked);
+  LocalStore.set(KEY_SIGNED_IN, { userGuid: account.userGuid, time: Date.now() });
+  return account;
 }
 
 /** Binds the account, if there is one, and says which screen the window begins with. Never fails. */
