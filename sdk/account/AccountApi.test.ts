@@ -111,6 +111,13 @@ describe("an expired token", () => {
     },
     { name: "the credential's key is lost", spoil: async (device: TestDevice) => device.machine.loseCredentialKey() },
     {
+      name: "the server was set up anew and the user has registered there again",
+      spoil: async ({ machine, account }: TestDevice) => {
+        machine.network = async (url, init) =>
+          new Response((await (await fetch(url, init)).text()).replaceAll(account.userGuid, "another guid"));
+      },
+    },
+    {
       name: "the sign-in itself is answered as expired",
       spoil: (device: TestDevice) => device.control("fail", { path: "/as/user/login", code: 301, times: -1 }),
     },

@@ -1,7 +1,7 @@
 import { delay } from "../../base/index.ts";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import { Action } from "../core/EventMessageEntity.ts";
-import { Extern, OrvSdkError } from "../core/OrvSdkError.ts";
+import { Extern, OrvSdkError, ServerCode } from "../core/OrvSdkError.ts";
 import { RendererMessageClient } from "../core/RendererMessageClient.ts";
 import { type AccountDeviceEntity, AccountEntity } from "./AccountEntity.ts";
 import { AccountRepository } from "./AccountRepository.ts";
@@ -55,6 +55,8 @@ export class AccountService extends BaseInjectClass {
     const account = credential
       ? await this.accountServer.login(new AuthParam(userId, credential, serverUrl, { frontLang }), deviceId)
       : await this.accountServer.autoLoginWithCookie(serverUrl, frontLang);
+    // The server was set up anew, and the user has registered there again.
+    if (account.userGuid !== userGuid) throw OrvSdkError.error(ServerCode.Password, "another account", "", true);
     return this.store(account, { renewal: true });
   }
 
