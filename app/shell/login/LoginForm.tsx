@@ -95,6 +95,12 @@ export function LoginForm({
   });
   useEffect(() => logFailure(rendererSdk.accountApi.getAccounts().then(remember), "Failed to read the accounts"), []);
 
+  const forgotLink = (
+    <ForgotLink href={`${getWebSiteUrl()}/login?forgotPassword=true`} target="_blank" rel="noopener">
+      {text("login.forgetPassword")}
+    </ForgotLink>
+  );
+
   // Without it a browser has neither storage keys nor the worker that synchronises.
   if (!window.isSecureContext)
     return (
@@ -106,6 +112,7 @@ export function LoginForm({
         <p role="alert" style={{ margin: 0, whiteSpace: "pre-line" }}>
           {text("login.needsHttps", { address: `http://localhost${location.port && `:${location.port}`}` })}
         </p>
+        {forgotLink}
       </Form>
     );
 
@@ -188,9 +195,7 @@ export function LoginForm({
       </LoginButton>
       {mode === "login" && (
         <>
-          <ForgotLink href={`${getWebSiteUrl()}/login?forgotPassword=true`} target="_blank" rel="noopener">
-            {text("login.forgetPassword")}
-          </ForgotLink>
+          {forgotLink}
           <OutsideAccounts busy={form.busy} onBusyChange={form.setBusy} />
         </>
       )}
