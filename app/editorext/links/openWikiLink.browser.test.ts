@@ -4,7 +4,7 @@ import { addNote, newDevice, upload } from "../../../sdk/testing/notes.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import "../../testing/renderPage.tsx";
 import { openWikiLink } from "./openWikiLink.ts";
-import { toGuid } from "./wikiLinks.ts";
+import { createWikiLinkIdByName, toGuid } from "./wikiLinks.ts";
 
 async function setUp() {
   const device = await newDevice(inject("serverUrl"));
@@ -33,6 +33,22 @@ test("a link that was pasted into another knowledge base leads to its note", asy
   const { docGuid } = await addNote(device, { title: "Plan" });
   await openWikiLink(store, group, { name: "Plan", linkId: docGuid, blockId: "" });
   expect(tabs.openNote).toHaveBeenCalledWith(expect.objectContaining({ docGuid }), expect.anything());
+});
+
+test("a name for which no note exists means one of its own in each knowledge base", async () => {
+  const { device, group, store, tabs } = await setUp();
+  const [own, team] = [
+    await createWikiLinkIdByName(device.kb, "Meeting"),
+    await createWikiLinkIdByName(group, "Meeting"),
+  ];
+  // As in the links that are there already.
+  expect(own).toBe(toGuid("Meeting"));
+  await addNote(device, { title: "Meeting", docGuid: own });
+  await openWikiLink(store, group, { name: "Meeting", linkId: team, blockId: "" });
+  expect(tabs.openTab).toHaveBeenCalledExactlyOnceWith(
+    { keyword: expect.objectContaining({ kb: group.kb, linkId: team }) },
+    expect.anything(),
+  );
 });
 
 test("a link without an id leads to the notes of its name, also to a Markdown note", async () => {

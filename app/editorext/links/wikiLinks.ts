@@ -95,11 +95,15 @@ export async function findNotesByName({ docApi }: KbServices, name: string): Pro
   return notes.length > 0 ? notes : docApi.getDocByTitle(`${name}.md`);
 }
 
-/** The guid of the note with this title; without one, an id that all links to this name share. */
+/**
+ * The guid of the note with this title; without one, an id that all links to this name share in this knowledge base. The
+ * first of them makes a note of it, and a private "Meeting" isn't the team's. Private links have always had theirs.
+ */
 export async function createWikiLinkIdByName(services: KbServices, name: string): Promise<string> {
   if (!name) return "";
   const [note] = await findNotesByName(services, name);
-  return note?.docGuid ?? toGuid(name);
+  const { personal, kbGuid } = services.kb;
+  return note?.docGuid ?? toGuid(personal ? name : `${kbGuid}/${name}`);
 }
 
 /** The present title of the note, or text of the block; nothing when the index lacks it. */
