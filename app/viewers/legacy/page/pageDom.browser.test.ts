@@ -51,3 +51,16 @@ test("the styles of a browser's dark mode aren't stored, unlike words under its 
   expect(serializePage()).not.toMatch(/<meta name="darkreader"|<style class="darkreader/);
   expect(serializePage()).toContain(document.body.innerHTML);
 });
+
+test("what a browser's extensions put beside the body isn't stored, unlike frames in its place", () => {
+  const { body } = document;
+  const style = document.createElement("style");
+  style.id = "extension";
+  body.after(style);
+  expect(serializePage()).not.toContain(style.outerHTML);
+  style.remove();
+  const frames = document.createElement("frameset");
+  body.replaceWith(frames);
+  expect(serializePage()).toContain(frames.outerHTML);
+  frames.replaceWith(body);
+});

@@ -65,6 +65,8 @@ export function serializePage(): string {
   // Into a document without a window, where the copy's pictures don't load.
   const page = document.implementation.createHTMLDocument().importNode(document.documentElement, true);
   for (const element of page.querySelectorAll(UNSAVED)) element.remove();
+  // Only a browser's extensions put elements beside head and body. A page of frames has no body.
+  for (const element of page.querySelectorAll(":scope:has(> body) > :not(head, body)")) element.remove();
   page.querySelector("body")?.removeAttribute("translate");
   for (const name of ["contenteditable", ...Object.values(PASSING_MARKS)]) {
     for (const element of page.querySelectorAll(`[${name}]`)) element.removeAttribute(name);
