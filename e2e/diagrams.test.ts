@@ -97,7 +97,8 @@ test("a text under a password is never in the note again, and opens only with it
   await page.locator(".quick-insert-item", { hasText: "/encrypt" }).click();
   await typeInto("textarea", "open sesame");
   await pressButton("Set Password");
-  await typeInto("input", "pw\nmy hint\n");
+  // With another word there, browsers fill in the account's password, and what is typed only follows it.
+  await typeInto("input[autocomplete=one-time-code]", "pw\nmy hint\n");
   await typeInto("textarea", " please");
   await page.keyboard.press("Escape");
   // What is written there is no step, so neither is the block that holds it any more.
@@ -114,7 +115,7 @@ test("a text under a password is never in the note again, and opens only with it
 
   await page.locator(".editor-encrypt-text-locked").click();
   await page.getByText("Hint: my hint").waitFor();
-  await typeInto("input", "PW\n");
+  await typeInto("input[autocomplete=one-time-code]", "PW\n");
   await page.getByText("Wrong password").waitFor();
   await typeInto("input", "pw\n");
   expect(await page.locator("textarea:focus").inputValue()).toBe("open sesame please");

@@ -116,7 +116,7 @@ export function NotePasswordView({ className, onLoad }: { className?: string; on
               value={password}
               disabled={busy}
               inputRef={field}
-              inputProps={{ "aria-label": prompt, "aria-invalid": error !== "", autoComplete: "off" }}
+              inputProps={{ "aria-label": prompt, "aria-invalid": error !== "" }}
               onChange={({ target }) => {
                 setPassword(target.value);
                 setError("");

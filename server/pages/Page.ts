@@ -90,8 +90,10 @@ export class Page {
     this.texts = pageTexts(call.query("l") || call.query("lang") || call.header("accept-language"));
   }
 
-  field(label: string, name: string, type: "text" | "password"): Markup {
-    return html`<label>${label}<input name="${name}" type="${type}" required /></label>`;
+  /** @param autocomplete "one-time-code" for a password that isn't an account's: browsers then don't save it over that one. */
+  field(label: string, name: string, autocomplete: "username" | "current-password" | "one-time-code"): Markup {
+    const type = autocomplete === "username" ? "text" : "password";
+    return html`<label>${label}<input name="${name}" type="${type}" autocomplete="${autocomplete}" required /></label>`;
   }
 
   notice(text: string): Markup {

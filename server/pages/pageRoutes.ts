@@ -119,7 +119,7 @@ function signInForm(call: Call, refusal?: ApiError): Reply {
   const form = html`<form class="card" method="post">
     <h1>Orvella</h1>
     <p class="faint">${texts.signInHint}</p>
-    ${page.field(texts.account, "userId", "text")} ${page.field(texts.password, "password", "password")}
+    ${page.field(texts.account, "userId", "username")} ${page.field(texts.password, "password", "current-password")}
     ${refusal && html`<p class="error" role="alert">${page.explain(refusal)}</p>`}
     <button class="primary">${texts.signIn}</button>
   </form>`;

@@ -19,7 +19,8 @@ export async function signInVisitor(users: Users, call: Call, page: Page): Promi
 
 export function signInFields(page: Page, button: string, refusal?: string): Markup {
   const { texts } = page;
-  return html`${page.field(texts.account, "userId", "text")} ${page.field(texts.password, "password", "password")}
+  return html`${page.field(texts.account, "userId", "username")}
+    ${page.field(texts.password, "password", "current-password")}
     ${refusal !== undefined && html`<p class="error" role="alert">${refusal}</p>`}
     <button class="primary">${button}</button>
     <p class="faint"><a href="/" target="_blank">${texts.signUpFirst}</a></p>`;

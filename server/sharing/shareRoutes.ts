@@ -120,10 +120,13 @@ function sharePage(call: Call, { friends }: Share): Page {
 function gate(call: Call, share: Share, refusal?: ApiError): Reply {
   const page = sharePage(call, share);
   const { texts } = page;
+  // Firefox fills the account's password into the first field of its kind, unless nobody may write there.
+  const linkPassword = html`<input type="password" hidden readonly />
+    ${page.field(texts.linkPassword, "linkPassword", "one-time-code")}`;
   const form = html`<form class="card" method="post">
     <h1>${texts.sharedNote}</h1>
-    ${share.password !== "" && page.field(texts.linkPassword, "linkPassword", "password")}
-    ${share.friends.length > 0 && [page.field(texts.account, "userId", "text"), page.field(texts.password, "password", "password")]}
+    ${share.password !== "" && linkPassword}
+    ${share.friends.length > 0 && [page.field(texts.account, "userId", "username"), page.field(texts.password, "password", "current-password")]}
     ${refusal && html`<p class="error" role="alert">${page.explain(refusal)}</p>`}
     <button class="primary">${texts.open}</button>
   </form>`;

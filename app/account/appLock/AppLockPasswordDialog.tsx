@@ -70,6 +70,7 @@ export function AppLockPasswordDialog({ userApi, type, onClose }: AppLockPasswor
           autoFocus={index === 0}
           type="password"
           labelId={labelId}
+          inputProps={name === "account" ? { autoComplete: "current-password" } : undefined}
           value={typed[name]}
           error={errors[name]}
           onChange={(value) => {

@@ -16,6 +16,8 @@ export function ChangeEmailDialog({ user, onClose }: { user: UserServices; onClo
   const text = useText();
   const [password, setPassword] = useState("");
   const [typedEmail, setTypedEmail] = useState("");
+  /** Signed in through another site so far, and now chooses a password too. */
+  const isFirstPassword = isPlaceholderEmail(user.account.email);
 
   const change = async () => {
     const email = typedEmail.trim();
@@ -24,7 +26,7 @@ export function ChangeEmailDialog({ user, onClose }: { user: UserServices; onClo
     if (!validateEmail(email)) return void toast.error(text("setting.errorEmailValid"));
     try {
       // An existing password goes as it was typed: it may well end in a blank.
-      if (isPlaceholderEmail(user.account.email)) await user.userApi.bindAccount(email, password.trim());
+      if (isFirstPassword) await user.userApi.bindAccount(email, password.trim());
       else await user.userApi.changeAccount(email, password);
     } catch (failure) {
       return toastFailure(failure, "error.updateEmail", { [Refusal.UserExists]: "error.userExists" });
@@ -42,7 +44,14 @@ export function ChangeEmailDialog({ user, onClose }: { user: UserServices; onClo
       onClose={onClose}
     >
       <SettingInfo id="setting.updatedEmailInfo" />
-      <FormField autoFocus type="password" labelId="setting.password" value={password} onChange={setPassword} />
+      <FormField
+        autoFocus
+        type="password"
+        labelId="setting.password"
+        inputProps={{ autoComplete: isFirstPassword ? "new-password" : "current-password" }}
+        value={password}
+        onChange={setPassword}
+      />
       <FormField labelId="setting.Email" value={typedEmail} onChange={setTypedEmail} />
     </FormDialog>
   );

@@ -38,11 +38,24 @@ export function ChangePasswordDialog({ user, onClose }: { user: UserServices; on
         autoFocus
         type="password"
         labelId="setting.oldPassword"
+        inputProps={{ autoComplete: "current-password" }}
         value={oldPassword}
         onChange={setOldPassword}
       />
-      <FormField type="password" labelId="setting.newPassword" value={typed} onChange={setTyped} />
-      <FormField type="password" labelId="setting.confirmPassword" value={again} onChange={setAgain} />
+      <FormField
+        type="password"
+        labelId="setting.newPassword"
+        inputProps={{ autoComplete: "new-password" }}
+        value={typed}
+        onChange={setTyped}
+      />
+      <FormField
+        type="password"
+        labelId="setting.confirmPassword"
+        inputProps={{ autoComplete: "new-password" }}
+        value={again}
+        onChange={setAgain}
+      />
       <DialogSettingInfo id="setting.passwordInfo" />
     </FormDialog>
   );

@@ -28,7 +28,14 @@ export function DeleteAccountDialog({ user, onClose }: { user: UserServices; onC
     <FormDialog titleId="setting.deleteAccountTitle" canCommit={!!password} onCommit={deleteAccount} onClose={onClose}>
       {email && <SettingInfo content={`${text("setting.Email")}: ${email}`} />}
       {mobile && <SettingInfo content={`${text("setting.phone")}: ${mobile}`} />}
-      <FormField autoFocus type="password" labelId="setting.verifyAccount" value={password} onChange={setPassword} />
+      <FormField
+        autoFocus
+        type="password"
+        labelId="setting.verifyAccount"
+        inputProps={{ autoComplete: "current-password" }}
+        value={password}
+        onChange={setPassword}
+      />
     </FormDialog>
   );
 }

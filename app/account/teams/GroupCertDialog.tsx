@@ -50,7 +50,7 @@ export function GroupCertDialog({ isInit, onSubmit, onClose }: GroupCertDialogPr
               type={field === "hint" ? "text" : "password"}
               value={values[field]}
               error={problem?.field === field}
-              inputProps={{ "aria-label": text(`biz.cert.${field}`), autoComplete: "new-password" }}
+              inputProps={{ "aria-label": text(`biz.cert.${field}`) }}
               onChange={({ target }) => {
                 setValues({ ...values, [field]: target.value });
                 setProblem(undefined);

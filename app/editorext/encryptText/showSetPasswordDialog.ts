@@ -1,4 +1,5 @@
 import type { Editor } from "../../../brindle/index.ts";
+import { SECRET_AUTOCOMPLETE } from "../../uikit/controls/secretAutocomplete.ts";
 import { add, ICONS, text } from "./elements.ts";
 
 declare global {
@@ -20,7 +21,8 @@ function addField(parent: HTMLElement, type: string, labelKey: string, placehold
   const row = add(parent, "label", "encrypt-text-password-row");
   add(row, "div", "dialog-input-description encrypt-text-password-label", text(labelKey));
   const field = add(row, "input", "encrypt-text-password-input editor-popover-input");
-  return Object.assign(field, { type, autocomplete: "off", spellcheck: false, placeholder: text(placeholderKey) });
+  const autocomplete = type === "password" ? SECRET_AUTOCOMPLETE : "off";
+  return Object.assign(field, { type, autocomplete, spellcheck: false, placeholder: text(placeholderKey) });
 }
 
 /** Answers once the popover has gone: null when it was cancelled. */

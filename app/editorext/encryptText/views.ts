@@ -1,6 +1,7 @@
 // The two surfaces that open over an encrypted-text block, in its tools: one asks for the password, one edits the text.
 import { Owner } from "../../../base/index.ts";
 import { followOffset } from "../../../commons/index.ts";
+import { SECRET_AUTOCOMPLETE } from "../../uikit/controls/secretAutocomplete.ts";
 import { add, ICONS, keepFocusOnPress, text } from "./elements.ts";
 import { MOBILE_PANE_CLASS } from "./mobileText.ts";
 
@@ -70,7 +71,7 @@ export function showUnlockView(
     "editor-button editor-popover-button encrypt-text-edit-button editor-encrypt-text-password-button";
   const unlock = add(form, "button", buttonClasses, text("unLock"));
   const label = text("inputPlaceholder");
-  Object.assign(field, { type: "password", autocomplete: "off", placeholder: label, ariaLabel: label });
+  Object.assign(field, { type: "password", autocomplete: SECRET_AUTOCOMPLETE, placeholder: label, ariaLabel: label });
   Object.assign(clear, { tabIndex: -1, ariaLabel: window.Brindle.t("common.cancel") });
   notice.role = "status";
 

@@ -84,3 +84,14 @@ test("showing a password leaves the focus in the field", async () => {
   await expect.element(field).toHaveAttribute("type", "text");
   await expect.element(field).toHaveFocus();
 });
+
+test("the browser may fill the account's password only into a field that asks for it", async () => {
+  renderPage(
+    <>
+      <Fruit type="password" />
+      <Fruit type="password" placeholder="Account" inputProps={{ autoComplete: "current-password" }} />
+    </>,
+  );
+  await expect.element(field).toHaveAttribute("autocomplete", "one-time-code");
+  await expect.element(page.getByLabelText("Account")).toHaveAttribute("autocomplete", "current-password");
+});

@@ -11,6 +11,7 @@ import { entryId, InputDropdown } from "./InputDropdown.tsx";
 import { InputError, type InputErrorOptions } from "./InputError.tsx";
 import { isComposingKey } from "./isComposingKey.ts";
 import { keepFocus } from "./keepFocus.ts";
+import { SECRET_AUTOCOMPLETE } from "./secretAutocomplete.ts";
 import { useDropdownState } from "./useDropdownState.ts";
 
 const Frame = styled("div")(({ theme }) => ({
@@ -86,7 +87,10 @@ export interface OrvInputProps<Item> extends FieldProps {
   classesProps?: { focused?: string };
 }
 
-/** The application's text input, with an optional list of choices under it. The placeholder is its spoken name. */
+/**
+ * The application's text input, with an optional list of choices under it. The placeholder is its spoken name. Browsers keep
+ * the account's password out of it, unless `inputProps` ask for that one with their `autoComplete`.
+ */
 export function OrvInput<Item = never>(props: OrvInputProps<Item>) {
   const { value, type = "text", error = false, autoComplete = false, selectList = [], filterMenuItem } = props;
   const text = useText();
@@ -182,6 +186,7 @@ export function OrvInput<Item = never>(props: OrvInputProps<Item>) {
           inputRef={props.inputRef}
           inputProps={{
             "aria-label": props.placeholder,
+            autoComplete: type === "password" ? SECRET_AUTOCOMPLETE : undefined,
             ...((props.selectable || autoComplete) && combobox),
             ...props.inputProps,
           }}

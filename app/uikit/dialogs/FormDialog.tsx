@@ -56,7 +56,7 @@ export function FormDialog({ titleId, commitId, canCommit, onCommit, onClose, ch
 
 interface FormFieldProps extends Pick<
   OrvInputProps<never>,
-  "type" | "value" | "autoFocus" | "onBlur" | "startAdornment"
+  "type" | "value" | "autoFocus" | "onBlur" | "startAdornment" | "inputProps"
 > {
   labelId: MessageId;
   error?: InputErrorOptions;
