@@ -14,7 +14,6 @@ const NAVIGATION_KEYS = new Set([
 ]);
 const MODIFIER_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "AltGraph", "CapsLock"]);
 const KEYS_TOWARDS_START = new Set(["ArrowUp", "ArrowLeft", "Home", "PageUp"]);
-const SAFARI_COMPOSITION_KEY_MS = 100;
 
 export function isMac(): boolean {
   return /Mac|iPhone|iPod|iPad/i.test(navigator.platform);
@@ -86,9 +85,9 @@ export function isShiftTab(event: KeyboardEvent): boolean {
   return event.key === "Tab" && event.shiftKey && !event.ctrlKey && !event.metaKey;
 }
 
-/** Safari reports the key that ended a composition only after the end. `endTime` is in ms since 1970, 0 for none. */
-export function isCompositingKeydownInSafari(endTime: number | null): boolean {
-  return Boolean(endTime) && isSafari() && Date.now() - Number(endTime) < SAFARI_COMPOSITION_KEY_MS;
+/** Safari reports a key that an input method has used only afterwards, when that may compose no more. */
+export function isCompositingKeydownInSafari(event: KeyboardEvent): boolean {
+  return event.keyCode === 229 && !event.isComposing && isSafari();
 }
 
 function isBareKey(event: KeyboardEvent, key: string): boolean {

@@ -15,9 +15,7 @@ export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
   if (passesOn(editor, event)) return;
   editor.mouseWheeled = false;
   if (event.key.length > 1 || event.ctrlKey || event.metaKey) releaseHeight();
-  const { compositionData } = editor;
-  if (isCompositingKeydownInSafari(compositionData.endTime)) {
-    compositionData.endTime = null;
+  if (isCompositingKeydownInSafari(event)) {
     event.preventDefault();
     return;
   }

@@ -9,17 +9,12 @@ export function listenToKeys(
   listener: (event: KeyboardEvent) => void,
   options?: AddEventListenerOptions,
 ): Disposer {
-  let compositionEndTime: number | null = null;
   const handleKey = (event: KeyboardEvent) => {
     // On Android each word is composed, and its Enter is meant as such.
     const isInputMethods = event.isComposing && !(clientType.isAndroid && event.key === "Enter");
-    if (!isInputMethods && !isCompositingKeydownInSafari(compositionEndTime)) listener(event);
+    if (!isInputMethods && !isCompositingKeydownInSafari(event)) listener(event);
   };
-  const stops = [
-    listen(target, "compositionend", () => (compositionEndTime = Date.now()), options),
-    listen(target, "keydown", handleKey, options),
-  ];
-  return () => stops.forEach((stop) => stop());
+  return listen(target, "keydown", handleKey, options);
 }
 
 /** Also hears the keys that nothing on the page gets: a control that has gone leaves the focus nowhere. */
