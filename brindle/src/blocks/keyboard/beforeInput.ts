@@ -4,6 +4,7 @@
  * dictation, a phone's keyboard, the system's menus) are turned into our own here.
  */
 import type { Editor } from "../../editor/Editor.ts";
+import { isSafari } from "../../utils/browser.ts";
 import { clientType } from "../../utils/client.ts";
 import { isEmbedBlock, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
@@ -36,11 +37,16 @@ function takeInput(editor: Editor, event: InputEvent): boolean {
   const press = (key: string, shiftKey = false) => dispatchKey(editor, new KeyboardEvent("keydown", { key, shiftKey }));
   const detail = getSelectionDetail(editor);
   if (detail.startBlock && isViewingAsMindmap(detail.startBlock)) return true;
-  switch (event.inputType) {
+  // Safari gives no type to dictated words that it has other readings for.
+  switch (event.inputType || (isSafari() && "insertText")) {
     case "insertText": {
-      const atTextCaret = hasBlocks(detail) && detail.collapsed && isTextTypeBlock(detail.startBlock);
+      const isInText = hasBlocks(detail) && detail.startBlock === detail.endBlock && isTextTypeBlock(detail.startBlock);
+      // Safari writes over what was selected when it asked, so no room can be made for it.
+      if (isInText && (detail.collapsed || isSafari())) return !editor.isBlockWritable(detail.startBlock);
       // "Process" is the key that types without being a character: it makes room, and no rule takes it for itself.
-      return atTextCaret ? !editor.isBlockWritable(detail.startBlock) : press("Process");
+      if (!isSafari()) return press("Process");
+      if (event.data) editor.pastePlainText(event.data);
+      return true;
     }
     case "insertReplacementText":
       return !isSelectionWritable(editor, detail);
