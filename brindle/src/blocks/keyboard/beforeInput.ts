@@ -39,6 +39,8 @@ function takeInput(editor: Editor, event: InputEvent): boolean {
   if (detail.startBlock && isViewingAsMindmap(detail.startBlock)) return true;
   // Safari gives no type to dictated words that it has other readings for.
   switch (event.inputType || (isSafari() && "insertText")) {
+    // GNOME's browser ends a composition before it writes the text, or has none for a letter.
+    case "insertFromComposition":
     case "insertText": {
       const isInText = hasBlocks(detail) && detail.startBlock === detail.endBlock && isTextTypeBlock(detail.startBlock);
       // Safari writes over what was selected when it asked, so no room can be made for it.

@@ -23,6 +23,7 @@ test.each([
   { name: "a better spelling", inputType: "insertText", start: ["my «lettre» to you"], end: ["my letter‸ to you"] },
   { name: "a word over lines", inputType: "insertText", start: ["a «b", "- c", "d»e"], end: ["a letter‸e"] },
   { name: "a dictated word that could be another", inputType: "", start: ["my ‸"], end: ["my letter‸"] },
+  { name: "a syllable", inputType: "insertFromComposition", start: ["my ‸ to you"], end: ["my letter‸ to you"] },
 ])("$name is written, and nothing beside it goes", async ({ inputType, start, end }) => {
   const e = await openEditor(start);
   await insert(e, "letter", inputType);
