@@ -1,6 +1,7 @@
 /** Decides who gets a key. One that nobody takes goes to the browser, which types it. */
 import type { Editor } from "../../editor/Editor.ts";
 import { getEditor } from "../../editor/registry.ts";
+import { isSafari } from "../../utils/browser.ts";
 import { getBlockPadding } from "../blockFields.ts";
 import { handleKeydownEvent } from "../blockHooks.ts";
 import { getParentComplexBlock, isList, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
@@ -19,7 +20,9 @@ import { cancelEvent } from "./cancelEvent.ts";
 import { keepingLook, takesStyles } from "./keepingLook.ts";
 import {
   hasCtrlOrCmd,
+  isBackspace,
   isControlEvent,
+  isEnterOnly,
   isMac,
   isNavigationKey,
   isPrintableKey,
@@ -40,11 +43,23 @@ export function Keydown(event: KeyboardEvent): void {
     if (isTab(event)) leaveBlockTools(editor, target, event);
   } else if (!editor.isComposing() && !editor.autoSuggest.handleKeydown(event)) {
     bringSelectionIntoText(editor);
+    if (comesBackAsInput(editor, event)) return event.stopPropagation();
     if (!dispatchKey(editor, event)) return;
     cancelEvent(event);
     // The browser scrolls only for what it writes itself.
     if (event.key === "Enter") editor.fixSelection({ autoScroll: true });
   }
+}
+
+/**
+ * An iPhone's keyboard has to hear of Enter and Backspace, or it takes the next letters for more of the last word: a Korean
+ * one then deletes the new line. A Backspace at a line's start doesn't always come back.
+ */
+function comesBackAsInput(editor: Editor, event: KeyboardEvent): boolean {
+  if (!isSafari() || !(isEnterOnly(event) || isBackspace(event))) return false;
+  const detail = getSelectionDetail(editor);
+  if (!hasBlocks(detail) || !detail.collapsed || !isTextTypeBlock(detail.startBlock)) return false;
+  return event.key === "Enter" || detail.startOffset > 0;
 }
 
 /**

@@ -55,6 +55,7 @@ function takeInput(editor: Editor, event: InputEvent): boolean {
     case "insertParagraph":
     case "insertLineBreak":
       press("Enter", event.inputType === "insertLineBreak");
+      editor.fixSelection({ autoScroll: true });
       return true;
   }
   if (!event.inputType.startsWith("delete") || !hasBlocks(detail)) return true;

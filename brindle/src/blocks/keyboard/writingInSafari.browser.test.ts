@@ -38,3 +38,12 @@ test("a key right behind a composed syllable counts, and one that the input meth
   e.editor.rootContainer().dispatchEvent(used);
   expect(e.lines()).toEqual(["한 x‸"]);
 });
+
+test("the keyboard hears of Enter and Backspace in a text", async () => {
+  const e = await openEditor(["a‸b"]);
+  const unheard: string[] = [];
+  const note = (event: KeyboardEvent) => event.defaultPrevented && unheard.push(event.key);
+  e.editor.rootContainer().addEventListener("keydown", note);
+  await e.press("Enter", "x", "y", "Backspace");
+  expect([unheard, e.lines()]).toEqual([[], ["a", "x‸b"]]);
+});
