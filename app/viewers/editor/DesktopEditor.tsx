@@ -109,6 +109,8 @@ export function DesktopEditor(props: DesktopEditorProps) {
     held.current = editor;
     onCreate?.(editor);
     return () => {
+      // Safari doesn't tell that a word has ended when the focus went elsewhere.
+      editor.finishDroppedComposition();
       onDestroy?.(editor);
       editor.destroy();
       held.current = undefined;

@@ -63,7 +63,7 @@ import type { EditorOptions, ResolvedOptions, ThemeMode } from "./EditorOptions.
 import { EditorState } from "./EditorState.ts";
 import { EditorUndoHost } from "./EditorUndoHost.ts";
 import * as edits from "./edits.ts";
-import { endComposition } from "./events/composition.ts";
+import { endComposition, finishDroppedComposition } from "./events/composition.ts";
 import * as exporting from "./exporting.ts";
 import { setDocTemplates } from "./templates/selectTemplate.ts";
 import * as wholeNote from "./wholeNoteExports.ts";
@@ -500,6 +500,7 @@ export class Editor extends EditorState {
   readonly isComposing = (): boolean => this.compositing;
   readonly composingBlock = (): HTMLElement | null => this.compositionData.block;
   readonly endComposition = this.forward(endComposition);
+  readonly finishDroppedComposition = this.forward(finishDroppedComposition);
   readonly lockForComposition = this.forward(compositionLock.lockForComposition);
   readonly unlockComposition = this.forward(compositionLock.unlockComposition);
   readonly isLockedForComposition = (): boolean => this.compositionLockData !== null;

@@ -47,3 +47,10 @@ test("the keyboard hears of Enter and Backspace in a text", async () => {
   await e.press("Enter", "x", "y", "Backspace");
   expect([unheard, e.lines()]).toEqual([[], ["a", "x‸b"]]);
 });
+
+test("a word that is still being composed stays when one clicks elsewhere", async () => {
+  const e = await openEditor(["한‸"]);
+  await e.compose(["ㄱ", "글"]);
+  e.editor.rootContainer().dispatchEvent(new CompositionEvent("compositionend"));
+  expect(e.lines()).toEqual(["한글‸"]);
+});

@@ -26,6 +26,7 @@ import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { toError } from "../../interface/errors.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
 import { RichTextOperations } from "../../text/RichTextOperations.ts";
+import { isSafari } from "../../utils/browser.ts";
 import { clientType } from "../../utils/client.ts";
 import type { Editor } from "../Editor.ts";
 import { countCharacters } from "../textEdits.ts";
@@ -103,6 +104,8 @@ export function handleCompositionUpdate(editor: Editor, event: CompositionEvent)
 
 export function handleCompositionEnd(editor: Editor, event: CompositionEvent): void {
   if (isForeign(event)) return;
+  // Safari names no text when a click has ended it, but leaves that in the page.
+  if (isSafari() && !event.data) return finishDroppedComposition(editor);
   if (!endsBeforeText() || event.data) return finishComposition(editor, event.data);
   editor.compositionData.phase = "ended";
   // What was composed until now is given up. The syllable may come or not.
