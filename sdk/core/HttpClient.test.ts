@@ -73,6 +73,9 @@ describe("an answer", () => {
     ["that is such a page with an error", loginPage(404), {}, { code: 600, server: false }],
     ["of a proxy that takes nothing so large", loginPage(413), {}, { code: 413, server: true }],
     ["that is such a page in place of a picture", loginPage(), { responseType: "blob" }, { code: 600 }],
+    ["of a filter to a change", new Response("blocked"), { method: "POST" }, { code: 600, server: false }],
+    ["of a filter in JSON to a change", { status: "ok" }, { method: "PUT" }, { code: 600, server: false }],
+    ["that is empty, to a change", new Response(""), { method: "DELETE" }, { code: 600, server: false }],
     ["that wants the device verified", unverified, {}, { extern: unverified.externCode, data: { userGuid: "g" } }],
   ])("%s fails the call", async (_, answer, config, expected) => {
     await expect(setUp(() => answer).http.request({ ...GET, ...config })).rejects.toMatchObject(expected);

@@ -79,7 +79,12 @@ export class HttpClient extends BaseInjectClass {
       // Over HTTP/2 a status has no text.
       throw OrvSdkError.error(status, statusText || `status ${status}`, Extern.Network, true);
     }
-    return isEnvelope(content) && !config.returnData ? this.unwrap(content, config, token) : content;
+    if (!isEnvelope(content)) {
+      // Each of our answers to a change has one: somebody on the way has answered, and the change has not arrived.
+      if (config.method !== "GET") throw OrvSdkError.error(Code.Network, "the answer isn't the server's: no envelope");
+      return content;
+    }
+    return config.returnData ? content : this.unwrap(content, config, token);
   }
 
   private async unwrap(envelope: Envelope, config: RequestConfig, token: string | undefined): Promise<unknown> {
