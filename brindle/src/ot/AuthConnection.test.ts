@@ -16,7 +16,7 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /** A link to a service that says only what the test makes it say. */
-async function connect(answersHandshake = true) {
+async function connect(answersHandshake = true, openingMs = 0) {
   const reAuth = vi.fn(() => Promise.resolve({ ...AUTH, token: "fresh" }));
   const sockets: SilentSocket[] = [];
   class SilentSocket extends EventTarget {
@@ -28,7 +28,7 @@ async function connect(answersHandshake = true) {
     constructor() {
       super();
       sockets.push(this);
-      setTimeout(() => this.dispatchEvent(new Event("open")));
+      setTimeout(() => this.dispatchEvent(new Event("open")), openingMs);
     }
 
     send(text: string): void {
@@ -74,6 +74,13 @@ test.each([true, false])(
     expect([sockets.length, link.connected]).toEqual([2, false]);
   },
 );
+
+test("a socket that opens after 6 s, as by satellite, is used", async () => {
+  const { link, sockets, say } = await connect(false, 6000);
+  await vi.advanceTimersByTimeAsync(6000);
+  await say({ a: "hs", protocol: 1, id: "client", type: "json0" });
+  expect([sockets.length, link.connected]).toEqual([1, true]);
+});
 
 test.each([
   { what: "an answer", answers: true, unsentBytes: 0, sockets: 1 },

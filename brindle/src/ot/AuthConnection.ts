@@ -22,6 +22,11 @@ const RECONNECT_AFTER_MS = 150_000;
 /** For a sign of life from a socket that is older than the present network, behind what it still has to send. */
 const SIGN_OF_LIFE_MS = 20_000;
 const SLOWEST_BYTES_PER_MS = 10;
+/**
+ * For three round trips of more than two seconds, as by satellite. An address that doesn't answer is asked again after 1, 3
+ * and 7 s, and then only after 15: with a longer limit, people would wait longer when the network is back.
+ */
+const OPENING_TIMEOUT_MS = 8000;
 const REAUTH_RETRY_MS = 200;
 const MOST_REAUTHS = 5;
 /** For the answer to begin; a long history may then take as long as it needs. */
@@ -134,6 +139,7 @@ export class AuthConnection {
       WebSocket: this.host.WebSocket,
       minReconnectionDelay: 1000,
       maxReconnectionDelay: 2500,
+      connectionTimeout: OPENING_TIMEOUT_MS,
       // A frame belongs to the socket it was written for; after a reconnection the merge decides what is sent.
       maxEnqueuedMessages: 0,
     }));
