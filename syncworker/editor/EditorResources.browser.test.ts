@@ -188,6 +188,27 @@ test.each([".png", ".html"])("a %s that is first read behind a hotel's login pag
   expect(await show()).toBe(content);
 });
 
+test("a picture whose connection falls silent on the way comes by another", async () => {
+  const author = await openClient();
+  const address = await openNote(author);
+  const { content, hash } = await upload(author, address, "a.png");
+  const reader = await openClient(author);
+  await reader.worker.syncAll();
+  const { machine } = reader.page;
+  const { network } = machine;
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  machine.network = (url, init) => {
+    if (!url.includes("/resources/")) return network(url, init);
+    machine.network = network;
+    const start = (controller: ReadableStreamDefaultController) =>
+      init.signal?.addEventListener("abort", () => controller.error(new TypeError("Failed to fetch")));
+    const pull = () => void vi.advanceTimersByTime(60_000);
+    return Promise.resolve(new Response(new ReadableStream({ start, pull }, { highWaterMark: 0 })));
+  };
+  expect(await (await ask(reader, `${address}/${hash}.png`)).text()).toBe(content);
+});
+
 test("where an upload takes long, the next ones don't go side by side", async () => {
   const client = await openClient();
   const address = await openNote(client);

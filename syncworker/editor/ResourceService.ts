@@ -1,3 +1,4 @@
+import { debounce } from "es-toolkit";
 import { LARGE_BODY_MARK, Locker, mediaTypeOf } from "../../base/index.ts";
 import type { WorkerSession } from "../WorkerSession.ts";
 import { EditorTokens } from "./EditorTokens.ts";
@@ -11,6 +12,8 @@ const LARGE_BYTES = 8 * 1024 * 1024;
 /** Where one upload takes more of its time, several at once would all run out of it, and begin anew for ever. */
 const SLOW_PART = 0.1;
 const ONLINE = "?online=1";
+/** Of a download whose connection is lost. A browser has only six for a server, and would keep it for minutes. */
+const SILENCE_MS = 60_000;
 
 /** The worker's calls to the editing service about files. Each rejects when there is no token or no network. */
 export class ResourceService {
@@ -64,13 +67,25 @@ export class ResourceService {
   }
 
   async read(ref: ResourceRef, range?: string): Promise<Response> {
-    const init: RequestInit = { cache: "no-store", headers: range ? { Range: range } : {} };
+    const silence = new AbortController();
+    const headers: HeadersInit = range ? { Range: range } : {};
+    const init: RequestInit = { cache: "no-store", headers, signal: silence.signal };
     const path = (token: string) => `/${encodeURIComponent(ref.hash)}?${new URLSearchParams({ token })}`;
     const response = await this.call(ref, (token) => [path(token), init]);
     // The login page of a hotel's network, say. Kept as the picture, it would hide that for good.
     const isPage = response.headers.get("Content-Type")?.startsWith("text/html");
     if (response.ok && isPage && mediaTypeOf(ref.hash) !== "text/html") throw new Error("a web page came in its place");
-    return response;
+    // A player pauses as it likes.
+    if (range || !response.body) return response;
+    const giveUpLater = debounce(() => silence.abort(), SILENCE_MS);
+    giveUpLater();
+    const watch = new TransformStream<Uint8Array, Uint8Array>({
+      transform(chunk, controller) {
+        giveUpLater();
+        controller.enqueue(chunk);
+      },
+    });
+    return new Response(response.body.pipeThrough(watch), response);
   }
 
   private post(ref: ResourceRef, path: string, body: BodyInit, timeoutMs: number, headers = {}): Promise<Response> {
