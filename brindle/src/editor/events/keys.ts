@@ -1,6 +1,7 @@
 import { releaseHeight } from "../../blocks/container/heldHeight.ts";
 import { isEditingKey } from "../../blocks/keyboard/blockKeys.ts";
 import { Keydown } from "../../blocks/keyboard/Keydown.ts";
+import { takeKeyboardSelection } from "../../blocks/keyboard/keyboardSelection.ts";
 import { isCompositingKeydownInSafari } from "../../blocks/keyboard/keyboardTypes.ts";
 import { clientType } from "../../utils/client.ts";
 import type { Editor } from "../Editor.ts";
@@ -44,7 +45,7 @@ export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
     return;
   }
   if (!editor.isComposing()) editor.undoState.beginInput();
-  Keydown(event);
+  if (!takeKeyboardSelection(editor, event)) Keydown(event);
 }
 
 /** Hears the input before its container does. */
