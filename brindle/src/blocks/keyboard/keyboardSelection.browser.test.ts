@@ -23,3 +23,12 @@ test.each([
   await e.settle();
   expect(e.lines()).toEqual(end);
 });
+
+test.each(["br", "mention"])("Firefox on Android replaces letters behind a %s, and that stays", async (type) => {
+  const e = await openEditor([`a ⟦${type}⟧bc‸ d`]);
+  const box = e.block(0).querySelector("[data-node-type=box]") as HTMLElement;
+  getSelection()?.setBaseAndExtent(box, box.childNodes.length, box.nextSibling?.firstChild as Text, 2);
+  reportKey(e.editor.rootContainer());
+  await e.settle();
+  expect(e.lines()).toEqual([`a ⟦${type}⟧‸ d`]);
+});
