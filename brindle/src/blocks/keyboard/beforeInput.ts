@@ -18,6 +18,7 @@ import { isSelectionWritable } from "../selection/selectedBlocks.ts";
 import { type BlockSelection, hasBlocks } from "../selection/SelectionDetail.ts";
 import { deleteAndPlaceCaret } from "../text-element/textKeys.ts";
 import { dispatchKey } from "./Keydown.ts";
+import { keepingLook } from "./keepingLook.ts";
 
 export function handleBeforeInput(editor: Editor, event: InputEvent): void {
   const { target } = event;
@@ -44,7 +45,12 @@ function takeInput(editor: Editor, event: InputEvent): boolean {
     case "insertText": {
       const isInText = hasBlocks(detail) && detail.startBlock === detail.endBlock && isTextTypeBlock(detail.startBlock);
       // Safari writes over what was selected when it asked, so no room can be made for it.
-      if (isInText && (detail.collapsed || isSafari())) return !editor.isBlockWritable(detail.startBlock);
+      if (isInText && (detail.collapsed || isSafari())) {
+        if (!editor.isBlockWritable(detail.startBlock)) return true;
+        // It gives several words a look that only the page has.
+        if (!detail.collapsed) keepingLook(editor, detail, () => {});
+        return false;
+      }
       // "Process" is the key that types without being a character: it makes room, and no rule takes it for itself.
       if (!isSafari()) return press("Process");
       if (event.data) editor.pastePlainText(event.data);
