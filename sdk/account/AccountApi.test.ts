@@ -1,10 +1,11 @@
-import { describe, expect, inject, test } from "vitest";
+import { describe, expect, inject, test, vi } from "vitest";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { createRendererSdk } from "../rendererSdk.ts";
 import { signIn, signUp, type TestDevice } from "../testing/TestDevice.ts";
 import { TestMachine } from "../testing/TestMachine.ts";
 import type { UnverifiedDevice } from "./AccountApi.ts";
 import { AccountEntity } from "./AccountEntity.ts";
+import { AccountRepository } from "./AccountRepository.ts";
 import { AuthParam } from "./AuthParam.ts";
 
 const serverUrl = inject("serverUrl");
@@ -44,8 +45,12 @@ test("signing out forgets token and credential, but not how far the account has 
   expect((await signIn(device.login, device.machine)).account.lastAsSync).toBe(lastAsSync);
 });
 
-test("of two accounts only the one that signed in last is still signed in", async () => {
+test("of two accounts only the one that signed in last is still signed in, unless it can't be stored", async () => {
   const device = await signUp(serverUrl);
+  vi.spyOn(AccountRepository.prototype, "put").mockRejectedValueOnce(new Error("The disk is full"));
+  await expect(signUp(serverUrl, device.machine)).rejects.toThrow("full");
+  expect((await device.reopen()).account.token).toBe(device.account.token);
+
   await signUp(serverUrl, device.machine);
   expect((await device.sdk.accountApi.getAccounts()).filter(({ current }) => current)).toHaveLength(1);
 });

@@ -10,6 +10,7 @@ import { AuthParam } from "./AuthParam.ts";
 import { CredentialVault } from "./CredentialVault.ts";
 
 const LONGEST_LOGOUT_MS = 3000;
+const SIGNED_OUT: Partial<AccountEntity> = { current: 0, password: AccountEntity.OrvLogoutPassword, token: "" };
 
 /** What a link to the application may sign in with: a temporary token, or else an id and what serves as its password. */
 export interface SignInLink {
@@ -111,12 +112,8 @@ export class AccountService extends BaseInjectClass {
       await Promise.race([ending, delay(Math.min(patienceMs, LONGEST_LOGOUT_MS))]);
     }
     if (!stored) throw OrvSdkError.notFound("no account");
-    await this.accountRepository.update(userGuid, { current: 0, password: AccountEntity.OrvLogoutPassword, token: "" });
-
-    this.context.setAccount(stored);
-    const messageClient = this.context.getUserContainer(stored).get(RendererMessageClient);
-    await messageClient.send2worker(Action.Worker.Logout, userGuid);
-    this.context.clear();
+    await this.accountRepository.update(userGuid, SIGNED_OUT);
+    await this.endServices(stored);
   }
 
   /** @param refresh Whether to sign in again by token first. */
@@ -158,18 +155,28 @@ export class AccountService extends BaseInjectClass {
     throw OrvSdkError.container("no account", Extern.AccountNotMath);
   }
 
+  private async endServices(account: AccountEntity): Promise<void> {
+    this.context.setAccount(account);
+    const messageClient = this.context.getUserContainer(account).get(RendererMessageClient);
+    await messageClient.send2worker(Action.Worker.Logout, account.userGuid);
+    this.context.clear();
+  }
+
   /** @param renewal The user didn't ask for this sign-in, so it must not undo a sign-out that came in between. */
   private async store(account: AccountEntity, { renewal = false } = {}): Promise<AccountEntity> {
-    const former = renewal ? undefined : await this.accountRepository.current();
-    // With two current accounts, the worker and the next start could each take the other one.
-    if (former && former.userGuid !== account.userGuid) await this.logout(former, true);
-    await this.accountRepository.transaction(async () => {
+    const former = await this.accountRepository.transaction(async () => {
       const stored = await (renewal ? this.ensureSignedIn(account.userGuid) : this.getAccount(account.userGuid));
       // A token brings no credential.
       if (account.password === AccountEntity.OrvTokenLoginPassword && stored?.password)
         account.password = stored.password;
+      const current = renewal ? stored : await this.accountRepository.current();
       await this.accountRepository.put(account);
+      if (!current || current.userGuid === account.userGuid) return undefined;
+      // With two current accounts, the worker and the next start could each take the other one.
+      await this.accountRepository.update(current.userGuid, SIGNED_OUT);
+      return current;
     });
+    if (former) await this.endServices(former);
     this.context.setAccount(account);
     return account;
   }
