@@ -55,11 +55,13 @@ describe("an editor's upload", () => {
     });
   });
 
-  test("that a hotel's login page answers has failed", async () => {
+  test.each([
+    { who: "a hotel's login page", answer: "data:text/html,<h1>Our hotel</h1>" },
+    { who: "a filter", answer: "data:text/plain,blocked" },
+  ])("that $who answers has failed", async ({ answer }) => {
     const note = await SharedNote.create(["text"]);
     const { editor } = await note.open("ann");
-    const page = "data:text/html,<h1>Our hotel</h1>";
-    await expect(uploadFile(page, editor.auth, newFile(), {}, () => {})).rejects.toThrow("no name");
+    await expect(uploadFile(answer, editor.auth, newFile(), {}, () => {})).rejects.toThrow("no name");
   });
 });
 

@@ -40,10 +40,10 @@ export async function getFileUrlByHash(
   }
 }
 
-/** Of the answer to an upload. The login page of a hotel's network, say, comes as a success too, but names no file. */
-function readName(answer: unknown): string {
+/** Of the answer to an upload. A hotel's login page or a filter's word comes as a success too, but doesn't name the file. */
+function readName(answer: unknown, hash: string): string {
   const name: unknown = Array.isArray(answer) ? answer[0] : answer;
-  assert(typeof name === "string" && /^[^\s<]+$/.test(name), "the service gave the upload no name");
+  assert(typeof name === "string" && name.startsWith(hash), "the service gave the upload no name");
   return name;
 }
 
@@ -70,7 +70,7 @@ export async function uploadFile(
   form.append("file-hash", hash);
   form.append("file", file, file.name);
   const post = async (target: string, options: RequestOptions) =>
-    readName((await request(target, auth, { method: "POST", headers, ...options })).body);
+    readName((await request(target, auth, { method: "POST", headers, ...options })).body, hash);
   const send = (target: string) =>
     post(target, {
       body: form,
