@@ -1,5 +1,6 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
+import { createTableDoc, lineAt, readCells } from "../../../testing/tables.ts";
 
 beforeEach(() => {
   const agent = vi.spyOn(navigator, "userAgent", "get").mockReturnValue("Version/26.0 Safari/605.1.15");
@@ -48,9 +49,31 @@ test("the keyboard hears of Enter and Backspace in a text", async () => {
   expect([unheard, e.lines()]).toEqual([[], ["a", "x‸b"]]);
 });
 
-test("a word that is still being composed stays when one clicks elsewhere", async () => {
-  const e = await openEditor(["한‸"]);
-  await e.compose(["ㄱ", "글"]);
-  e.editor.rootContainer().dispatchEvent(new CompositionEvent("compositionend"));
-  expect(e.lines()).toEqual(["한글‸"]);
+test.each([
+  { name: "a text", findBlock: (e: TestEditor) => e.block(0), end: ["above now", "a"] },
+  { name: "a table", findBlock: (e: TestEditor) => lineAt(e, 0, 0), end: ["above", "a now"] },
+])("a word that is still being composed in $name stays when one clicks elsewhere", async ({ findBlock, end }) => {
+  const e = await openEditor(createTableDoc(["a"]));
+  const root = e.editor.rootContainer();
+  const compose = (text: string) => {
+    root.focus();
+    e.editor.selectBlock(findBlock(e), -1);
+    root.dispatchEvent(new CompositionEvent("compositionstart"));
+    document.execCommand("insertText", false, text);
+  };
+  const read = () => [e.texts()[0], ...readCells(e)];
+
+  compose(" n");
+  e.editor.selectBlock(e.block(2), 0);
+  root.dispatchEvent(new CompositionEvent("compositionend"));
+  await e.type("x");
+  expect(e.lines().at(-1)).toBe("x‸below");
+
+  // Another field hears of the end in the note's place.
+  compose("ow");
+  const field = document.body.appendChild(document.createElement("input"));
+  onTestFinished(() => field.remove());
+  field.focus();
+  await e.settle();
+  expect([read(), document.activeElement]).toEqual([end, field]);
 });

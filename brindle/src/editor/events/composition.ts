@@ -104,8 +104,13 @@ export function handleCompositionUpdate(editor: Editor, event: CompositionEvent)
 
 export function handleCompositionEnd(editor: Editor, event: CompositionEvent): void {
   if (isForeign(event)) return;
-  // Safari names no text when a click has ended it, but leaves that in the page.
-  if (isSafari() && !event.data) return finishDroppedComposition(editor);
+  if (isSafari() && !event.data) {
+    // It names no text when a click has ended it, but leaves that in the page. The caret is where one has clicked.
+    const selection = editor.saveSelectionState();
+    finishDroppedComposition(editor);
+    editor.restoreSelectionState(selection);
+    return;
+  }
   if (!endsBeforeText() || event.data) return finishComposition(editor, event.data);
   editor.compositionData.phase = "ended";
   // What was composed until now is given up. The syllable may come or not.
@@ -147,10 +152,13 @@ function handleCompositionEndCore(editor: Editor, composed: string): void {
   editor.compositionData.block = editor.compositionData.complexBlock = null;
 
   if (editor.isLockedForComposition()) {
+    const began = editor.compositionLockData?.selectionStatus.startCaret;
     if (editor.unlockComposition(composed)) return;
     const { startBlock, startOffset = 0 } = editor.getSelectionDetail();
-    assert(startBlock, "the composition ended outside the blocks");
-    commit(editor, startBlock, startOffset, composed);
+    const block = (began && editor.getBlockById(began.blockId)) ?? startBlock;
+    assert(block, "the composed text has no place");
+    if (block === startBlock) commit(editor, block, startOffset, composed);
+    else commit(editor, block, (began?.offset ?? 0) + composed.length, composed, false);
   } else if (remembered && editor.isInEditor(remembered)) {
     const textElement = getTextElement(remembered);
     const run = textElement.querySelector(`.${EDITOR_CLASS.COMPOSITION}`);

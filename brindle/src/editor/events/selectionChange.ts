@@ -6,8 +6,10 @@ import { fixSelection } from "../../blocks/container/fixSelection.ts";
 import { collapseToEnd, isCollapsed, isEqualSelectionDetail } from "../../blocks/selection/readSelection.ts";
 import type { SelectionDetail } from "../../blocks/selection/SelectionDetail.ts";
 import { SelectionDetailType } from "../../interface/enums.ts";
+import { isSafari } from "../../utils/browser.ts";
 import type { Editor } from "../Editor.ts";
 import { isStillSelected } from "../ownSelection.ts";
+import { finishDroppedComposition } from "./composition.ts";
 
 /** A later change was not the user's, and must not pull the view to the caret. */
 const AUTO_SCROLL_MS = 300;
@@ -18,6 +20,9 @@ export function handleSelectionChanged(editor: Editor): void {
     if (!isCollapsed()) collapseToEnd();
     return;
   }
+  // Safari tells only the new field that a composition has ended. One over selected text would take the focus back.
+  const hasLeft = isSafari() && !editor.isInEditor(document.getSelection()?.focusNode);
+  if (hasLeft && editor.compositionLockData?.reason !== "sogou") finishDroppedComposition(editor);
   if (!editor.loaded || editor.isUpdatingSelection() || editor.isLockedForComposition()) return;
   if (!isStillSelected(editor.contextMenuSelection)) {
     editor.contextMenuSelection = null;
