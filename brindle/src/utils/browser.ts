@@ -1,6 +1,7 @@
+/** Or another browser with its engine. An application's own view of a page doesn't name Safari. */
 export function isSafari(): boolean {
   const agent = navigator.userAgent.toLowerCase();
-  return agent.includes("safari") && !agent.includes("chrome");
+  return agent.includes("applewebkit") && !agent.includes("chrome");
 }
 
 export function isIos(): boolean {

@@ -3,7 +3,7 @@ import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { createTableDoc, lineAt, readCells } from "../../../testing/tables.ts";
 
 beforeEach(() => {
-  const agent = vi.spyOn(navigator, "userAgent", "get").mockReturnValue("Version/26.0 Safari/605.1.15");
+  const agent = vi.spyOn(navigator, "userAgent", "get").mockReturnValue("AppleWebKit/605.1.15 (KHTML, like Gecko)");
   return () => agent.mockRestore();
 });
 

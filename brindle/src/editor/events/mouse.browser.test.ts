@@ -9,7 +9,7 @@ test.each([
     press: (line: Element) => line.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, ctrlKey: true })),
   },
 ])("in Safari $way opens the menu where nothing was selected", async ({ press }) => {
-  const agent = vi.spyOn(navigator, "userAgent", "get").mockReturnValue("Version/26.0 Safari/605.1.15");
+  const agent = vi.spyOn(navigator, "userAgent", "get").mockReturnValue("AppleWebKit/605.1.15 (KHTML, like Gecko)");
   onTestFinished(() => agent.mockRestore());
   const e = await openEditor(["a line"], { readonly: true });
   getSelection()?.removeAllRanges();
