@@ -37,16 +37,30 @@ test("a link that was pasted into another knowledge base leads to its note", asy
 
 test("a name for which no note exists means one of its own in each knowledge base", async () => {
   const { device, group, store, tabs } = await setUp();
-  const [own, team] = [
-    await createWikiLinkIdByName(device.kb, "Meeting"),
-    await createWikiLinkIdByName(group, "Meeting"),
-  ];
+  const createId = (services = device.kb, name = "Meeting") => createWikiLinkIdByName(store, services, name);
+  const [own, team] = [await createId(), await createId(group)];
   // As in the links that are there already.
   expect(own).toBe(toGuid("Meeting"));
   await addNote(device, { title: "Meeting", docGuid: own });
   await openWikiLink(store, group, { name: "Meeting", linkId: team, blockId: "" });
   expect(tabs.openTab).toHaveBeenCalledExactlyOnceWith(
     { keyword: expect.objectContaining({ kb: group.kb, linkId: team }) },
+    expect.anything(),
+  );
+
+  // The team's links from before had the private ones' id.
+  const open = () => openWikiLink(store, group, { name: "Meeting", linkId: own, blockId: "" });
+  await open();
+  const fields = { kbGuid: group.kb.kbGuid, category: "", title: "Weekly meeting", html: "<p>one</p>" };
+  await group.docApi.createDoc({ ...fields, docGuid: team });
+  await open();
+  expect(tabs.openNote.mock.calls.map(([note]) => note)).toMatchObject([{ docGuid: own }, { docGuid: team }]);
+
+  // One of them may have made a note.
+  await group.docApi.createDoc({ ...fields, title: "Budget", docGuid: toGuid("Budget") });
+  await openWikiLink(store, device.kb, { name: "Budget", linkId: await createId(device.kb, "Budget"), blockId: "" });
+  expect(tabs.openTab).toHaveBeenLastCalledWith(
+    { keyword: expect.objectContaining({ kb: device.kb.kb, name: "Budget" }) },
     expect.anything(),
   );
 });

@@ -8,7 +8,7 @@ import { gotoNoteBlock } from "../../store/tabs/noteCommands.ts";
 import { findNoteTab } from "../../store/tabs/tabList.ts";
 import { collapseRangeEnd } from "../collapseRangeEnd.ts";
 import { encodePath, findNotesOfFile } from "./findNotesOfFile.ts";
-import { findNotesByName, toGuid, type WikiLink } from "./wikiLinks.ts";
+import { findNoteElsewhere, findNotesByName, toGuid, toNameGuid, type WikiLink } from "./wikiLinks.ts";
 
 const GUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 /** A tab that was hidden has to be laid out before it can scroll. */
@@ -32,22 +32,19 @@ async function showNote({ tabs, noteViews }: AppStore, note: DocEntity, blockId:
  */
 async function findLinkedNote(
   store: AppStore,
-  { docApi }: KbServices,
-  id: string,
+  { kb, docApi }: KbServices,
+  { name, linkId: id }: WikiLink,
 ): Promise<DocEntity | undefined | null> {
-  try {
-    return await docApi.getDoc(id, "default");
-  } catch (err) {
-    const { code } = OrvSdkError.from(err);
-    if (code !== ServerCode.NotExistError && code !== Code.NotFound) return null;
+  // Links to a name once had the same id everywhere. They also mean the note that later ones have made here.
+  for (const own of id === toGuid(name) ? [id, toNameGuid(kb, name)] : [id]) {
+    try {
+      return await docApi.getDoc(own, "default");
+    } catch (err) {
+      const { code } = OrvSdkError.from(err);
+      if (code !== ServerCode.NotExistError && code !== Code.NotFound) return null;
+    }
   }
-  for (const kbGuid of store.kbs?.kbMap.keys() ?? []) {
-    const found = await getNoteKbServices(store, { kbGuid })
-      .docApi.getDoc(id, "local")
-      .catch(() => undefined);
-    if (found) return found;
-  }
-  return undefined;
+  return findNoteElsewhere(store, kb, id);
 }
 
 /** Other programs write "folder/name#heading|shown text". */
@@ -98,7 +95,7 @@ export async function openWikiLink(
 ): Promise<void> {
   const { kb } = services;
   const { name, linkId, blockId } = link;
-  const note = linkId ? await findLinkedNote(store, services, linkId) : null;
+  const note = linkId ? await findLinkedNote(store, services, link) : null;
   if (note) return showNote(store, note, blockId);
   let named = await findNotesByName(services, name);
   if (named.length === 0 && editor) named = await findNotesByForeignName(services, link, editor.docId());
@@ -123,7 +120,7 @@ export async function handleWikiLinkClick(
 ): Promise<void> {
   const services = getNoteKbServices(store, { kbGuid: editor.auth.appId });
   const isBeside = window.orvApp.platform.isMac ? event.metaKey : event.ctrlKey;
-  const note = isBeside && link.linkId ? await findLinkedNote(store, services, link.linkId) : undefined;
+  const note = isBeside && link.linkId ? await findLinkedNote(store, services, link) : undefined;
   if (!note) return openWikiLink(store, services, link, editor);
   const { kbGuid, docGuid } = note;
   store.tabs.updateOpenTabExtra(editor.docId(), { type: "noteExtra", kbGuid, docGuid });

@@ -1,11 +1,13 @@
 // What the editor asks about wiki links while somebody types one, and when it draws one.
 import { uniqBy } from "es-toolkit";
 import type { WikiLinkItem } from "../../../brindle/index.ts";
-import { type DocEntity, type KbServices, OrvCrypto } from "../../../sdk/index.ts";
+import { type DocEntity, type KbEntity, type KbServices, OrvCrypto } from "../../../sdk/index.ts";
 import { FILE_ENDING, splitAtMatches, toPattern, toStartPattern, wordsOf } from "../../store/notes/matchTitles.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
+import type { AppStore } from "../../store/AppStore.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 
 /** Of notes, and of blocks. One letter may match thousands, and the list is drawn whole at every key. */
 const MOST_HITS = 50;
@@ -95,15 +97,36 @@ export async function findNotesByName({ docApi }: KbServices, name: string): Pro
   return notes.length > 0 ? notes : docApi.getDocByTitle(`${name}.md`);
 }
 
-/**
- * The guid of the note with this title; without one, an id that all links to this name share in this knowledge base. The
- * first of them makes a note of it, and a private "Meeting" isn't the team's. Private links have always had theirs.
- */
-export async function createWikiLinkIdByName(services: KbServices, name: string): Promise<string> {
+/** The note of this guid that lies here in another knowledge base. */
+export async function findNoteElsewhere(
+  store: AppStore,
+  kb: KbEntity,
+  docGuid: string,
+): Promise<DocEntity | undefined> {
+  for (const kbGuid of store.kbs?.kbMap.keys() ?? []) {
+    if (kbGuid === kb.kbGuid) continue;
+    const found = await getNoteKbServices(store, { kbGuid })
+      .docApi.getDoc(docGuid, "local")
+      .catch(() => undefined);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+/** For the note of a name in one knowledge base: a private "Meeting" isn't the team's. */
+export function toNameGuid({ kbGuid }: KbEntity, name: string): string {
+  return toGuid(`${kbGuid}/${name}`);
+}
+
+/** The guid of the note with this title; without one, an id that all links to this name share in this knowledge base. */
+export async function createWikiLinkIdByName(store: AppStore, services: KbServices, name: string): Promise<string> {
   if (!name) return "";
+  const { kb } = services;
   const [note] = await findNotesByName(services, name);
-  const { personal, kbGuid } = services.kb;
-  return note?.docGuid ?? toGuid(personal ? name : `${kbGuid}/${name}`);
+  if (note) return note.docGuid;
+  // Private links have always had this one. Those of a team did, too, and may have made a note of it there.
+  const oldId = toGuid(name);
+  return kb.personal && !(await findNoteElsewhere(store, kb, oldId)) ? oldId : toNameGuid(kb, name);
 }
 
 /** The present title of the note, or text of the block; nothing when the index lacks it. */

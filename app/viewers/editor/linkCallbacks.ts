@@ -64,7 +64,7 @@ export function createLinkCallbacks(store: AppStore, kbGuid: string): EditorCall
   const services = () => getNoteKbServices(store, { kbGuid });
   return {
     onGetWikiLinkItems: (_editor, query) => getWikiLinks(services(), query),
-    onCreateWikiLinkId: (_editor, name) => createWikiLinkIdByName(services(), name),
+    onCreateWikiLinkId: (_editor, name) => createWikiLinkIdByName(store, services(), name),
     onGetWikiLinkName: (_editor, box) => getWikiLinkName(kbGuid, toWikiLink(box)),
     onCopyResourcesFromOtherServer: (editor, source, names) =>
       copyResourcesFromOtherServer(store, editor, source, names),
