@@ -4,6 +4,7 @@ import { assert, composeOps, type DocData, type DocOp, getContainerBlocks } from
 import { getBlockId, getBlockRichText } from "../blocks/blockElement.ts";
 import { isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { findParentBox } from "../blocks/box/boxElement.ts";
+import { tryRestoreCaretPos } from "../blocks/container/caretPos.ts";
 import {
   getAllBlocks,
   getContainerKey,
@@ -100,7 +101,7 @@ export function unlockComposition(editor: Editor, text?: string): boolean {
 
 function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, text: string): boolean {
   const { isAndroid } = clientType;
-  if (isAndroid && !text) leaveBox(editor);
+  if (isAndroid && !text) leaveBox(editor, lock.selectionStatus.startCaret);
   const selection = isAndroid ? editor.saveSelectionState() : lock.selectionStatus;
   const { startCaret, endCaret } = selection;
   const inOneBlock = startCaret?.blockId === endCaret?.blockId;
@@ -139,11 +140,15 @@ function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, tex
   return true;
 }
 
-/** When all of a word is erased that stands behind a box, Chromium leaves the caret in that. */
-function leaveBox(editor: Editor): void {
+/**
+ * When all of a word is erased that stands behind a box, Chromium leaves the caret in that, and Firefox in the next line
+ * if the box is all that is left.
+ */
+function leaveBox(editor: Editor, began: CaretPos | null): void {
   const { startBlock, range } = editor.getSelectionDetail();
   const box = findParentBox(range.startContainer);
   if (startBlock && box) editor.selectBlock(startBlock, getBoxOffsetInBlock(startBlock, box) + 1);
+  else if (clientType.isFirefox && began && began.blockId !== startBlock?.id) tryRestoreCaretPos(editor, began);
 }
 
 function isIntact(editor: Editor, caret: CaretPos | null): boolean {

@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
+import { getTextElement } from "../blocks/blockKinds.ts";
 import { toggleCheckbox } from "../blocks/list/checkbox.ts";
 import { clientType } from "../utils/client.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
@@ -46,6 +47,17 @@ test("a letter that is erased behind a box leaves the caret there", async () => 
   const e = await openEditor(["one ⟦mention⟧«x» two"]);
   await e.compose(["x"], "");
   expect(e.lines()).toEqual(["one ⟦mention⟧‸ two"]);
+});
+
+test("letters that are erased behind a lone box leave the caret there, though Firefox takes it to the next line", async () => {
+  clientType.isFirefox = true;
+  onTestFinished(() => void (clientType.isFirefox = false));
+  const e = await openEditor(["⟦mention⟧‸", "other"]);
+  await e.compose(["x"]);
+  getTextElement(e.block(0)).lastChild?.remove();
+  await e.select(1, 0);
+  e.editor.rootContainer().dispatchEvent(new CompositionEvent("compositionend", { data: "", bubbles: true }));
+  expect(e.lines()).toEqual(["⟦mention⟧‸", "other"]);
 });
 
 test("a word keeps its place when another writes before it in the same line", async () => {
