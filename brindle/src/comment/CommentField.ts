@@ -77,9 +77,12 @@ export class CommentField {
         this.isPickingFile = false;
         // The window as a whole may have lost the focus.
         if (isPicking || !document.hasFocus()) return;
-        child.later(
-          () => this.isEmpty && !this.owner.contains(document.activeElement) && this.handlers.onLeftEmpty?.(),
-        );
+        child.later(() => {
+          if (this.owner.contains(document.activeElement)) return;
+          // Safari doesn't tell that a word has ended when the focus went elsewhere.
+          child.finishDroppedComposition();
+          if (this.isEmpty) this.handlers.onLeftEmpty?.();
+        });
       },
     });
     this.child.addEventListener("resize", () => {
@@ -121,6 +124,8 @@ export class CommentField {
 
   private async send(): Promise<void> {
     const { child, editor } = this;
+    // The buttons leave the focus in the field, and with it in Safari a word that is still being composed.
+    child?.finishDroppedComposition();
     // A picture has its name only when it is stored.
     if (child?.isUploading()) await child.waitForUploads();
     if (child !== this.child || !this.content || !editor.loaded || !editor.isCommentable()) return;

@@ -39,6 +39,26 @@ test("a comment is written from the toolbar, answered, edited and deleted", asyn
   expect([callbacks.onLoad.mock.calls.length, callbacks.onCommentInserted.mock.calls.length]).toEqual([1, 1]);
 });
 
+test("a word that is still being composed is sent with its comment, and stays in one that is left", async () => {
+  // Safari tells another element that the word has ended, or none.
+  const hide = (event: Event) => event.stopImmediatePropagation();
+  onTestFinished(listen(window, "compositionend", hide, { capture: true }));
+  const e = await openEditor(["«one» two"]);
+  e.editor.executeTextCommand("comment");
+  await expectWriting(e);
+  await e.type("a");
+  await e.compose(["に"]);
+  all(e, ".comment-btn-send")[0]?.click();
+  await e.settle();
+  expect(threads(e)).toEqual([["aに"]]);
+
+  await startReply(e);
+  await e.compose(["ほ"]);
+  await e.select(0, 5);
+  await e.settle();
+  expect(all(e, ".comment-item-reply-editor .text-block").map(({ textContent }) => textContent)).toEqual(["ほ"]);
+});
+
 test("a comment says how long ago it was written for as long as its note is open", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setInterval"], now: new Date(2025, 0, 15, 9) });
   onTestFinished(() => void vi.useRealTimers());
