@@ -18,3 +18,12 @@ test.each([
   dispatchEvent(event);
   expect(page.openWord).toBeUndefined();
 });
+
+test("Tab indents, but not the one that chose a suggestion", () => {
+  const page = new NotePage();
+  page.isReadOnly = false;
+  listenToPerson(page);
+  const isTaken = (keyCode: number) =>
+    !dispatchEvent(new KeyboardEvent("keydown", { key: "Tab", keyCode, cancelable: true }));
+  expect([9, 229].map(isTaken)).toEqual([true, false]);
+});

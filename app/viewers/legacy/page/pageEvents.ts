@@ -43,7 +43,9 @@ function describeKey(event: KeyboardEvent): string {
 }
 
 function handleKey(page: NotePage, event: KeyboardEvent): void {
-  if (event.isComposing || event.getModifierState("AltGraph")) return;
+  // Safari reports the key that chose a suggestion only afterwards, with this code.
+  const isInputMethods = event.isComposing || event.keyCode === 229;
+  if (isInputMethods || event.getModifierState("AltGraph")) return;
   const described = describeKey(event);
   const shortcut = described.replace(MOD, "mod");
   const command = SHORTCUTS.get(shortcut);
