@@ -41,7 +41,10 @@ export function Keydown(event: KeyboardEvent): void {
   if (!editor || editor.isReadOnly()) return;
   if (nodeInBlockTools(target)) {
     if (isTab(event)) leaveBlockTools(editor, target, event);
-  } else if (!editor.isComposing() && !editor.autoSuggest.handleKeydown(event)) {
+  } else if (!editor.isComposing()) {
+    // An Enter that is meant for a list of suggestions comes back, too.
+    const isHeardLater = event.key === "Enter" && comesBackAsInput(editor, event);
+    if (!isHeardLater && editor.autoSuggest.handleKeydown(event)) return;
     bringSelectionIntoText(editor);
     if (comesBackAsInput(editor, event)) return event.stopPropagation();
     if (!dispatchKey(editor, event)) return;

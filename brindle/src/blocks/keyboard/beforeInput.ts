@@ -59,10 +59,14 @@ function takeInput(editor: Editor, event: InputEvent): boolean {
     case "insertReplacementText":
       return !isSelectionWritable(editor, detail);
     case "insertParagraph":
-    case "insertLineBreak":
-      press("Enter", event.inputType === "insertLineBreak");
+    case "insertLineBreak": {
+      const init = { key: "Enter", code: "Enter", shiftKey: event.inputType === "insertLineBreak" };
+      const enter = new KeyboardEvent("keydown", init);
+      if (isSafari() && editor.autoSuggest.handleKeydown(enter)) return true;
+      dispatchKey(editor, enter);
       editor.fixSelection({ autoScroll: true });
       return true;
+    }
   }
   if (!event.inputType.startsWith("delete") || !hasBlocks(detail)) return true;
   const isFromKeyboard = clientType.isAndroid && event.inputType === "deleteContentBackward" && !detail.collapsed;

@@ -41,12 +41,19 @@ test("a key right behind a composed syllable counts, and one that the input meth
 });
 
 test("the keyboard hears of Enter and Backspace in a text", async () => {
-  const e = await openEditor(["a‸b"]);
+  const e = await openEditor(["a‸b"], { quickInsertMenuTrigger: { "/": true } });
   const unheard: string[] = [];
   const note = (event: KeyboardEvent) => event.defaultPrevented && unheard.push(event.key);
   e.editor.rootContainer().addEventListener("keydown", note);
   await e.press("Enter", "x", "y", "Backspace");
   expect([unheard, e.lines()]).toEqual([[], ["a", "x‸b"]]);
+
+  await e.select(1, 2);
+  await e.press("Enter");
+  await e.type("/quote");
+  await expect.poll(() => e.editor.autoSuggest.isVisible()).toBe(true);
+  await e.press("Enter");
+  await expect.poll(() => [unheard, e.lines()]).toEqual([[], ["a", "xb", "> ‸"]]);
 });
 
 test.each([
