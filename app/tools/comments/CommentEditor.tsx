@@ -26,6 +26,8 @@ const Frame = styled("div")(({ theme }) => ({
 
 export interface CommentEditorHandle {
   insertMention(): void;
+  /** Also the word that is still being composed. Safari doesn't end that when a button is pressed. */
+  read(): string;
   clear(): void;
 }
 
@@ -101,6 +103,10 @@ export function CommentEditor({ markdown, draft, onChange, onBlur, ref }: Commen
     insertMention() {
       editor.current?.focus(-1);
       void editor.current?.insertEmptyBox("mention");
+    },
+    read() {
+      editor.current?.finishDroppedComposition();
+      return editor.current?.toMarkdown().trim() ?? "";
     },
     clear: () => void editor.current?.loadLocalBlocks([]),
   }));

@@ -48,8 +48,9 @@ export function CommentForm({ parentSN, onSent, onCancel }: CommentFormProps) {
     onCancel?.();
   };
   const send = async () => {
+    const written = editor.current?.read() ?? body;
     setSending(true);
-    await docApi.addComment(kbGuid, docGuid, body, parentSN ?? null).finally(() => setSending(false));
+    await docApi.addComment(kbGuid, docGuid, written, parentSN ?? null).finally(() => setSending(false));
     commentDrafts.delete(draftKey);
     editor.current?.clear();
     setPending("");
