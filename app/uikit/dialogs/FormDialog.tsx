@@ -66,13 +66,17 @@ interface FormFieldProps extends Pick<
 export function FormField({ labelId, error, onChange, ...input }: FormFieldProps) {
   const text = useText();
   return (
-    <OrvInput
-      {...input}
-      visible
-      placeholder={text(labelId)}
-      error={error !== undefined}
-      options={error}
-      onChange={({ target }) => onChange(target.value)}
-    />
+    <>
+      {/* Without a field for the account's name, Chromium writes it into the search box behind the dialog. */}
+      {input.inputProps?.autoComplete === "current-password" && <input hidden autoComplete="username" />}
+      <OrvInput
+        {...input}
+        visible
+        placeholder={text(labelId)}
+        error={error !== undefined}
+        options={error}
+        onChange={({ target }) => onChange(target.value)}
+      />
+    </>
   );
 }
