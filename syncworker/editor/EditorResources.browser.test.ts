@@ -150,6 +150,11 @@ test("pictures that a note has got elsewhere are fetched once each, by the next 
   const answer = { type: "orv-ds-editor-sync-doc", ksURL: address, appId, docId, success: true, pictures };
   await reader.worker.worker.onMessage(answer);
   await reader.worker.worker.resources.wanted.fetch();
+  // Each connection is lost on the way.
+  const pull = (controller: ReadableStreamDefaultController) => controller.error(new TypeError("network error"));
+  machine.network = (url, init) =>
+    url.includes("/resources/") ? Promise.resolve(new Response(new ReadableStream({ pull }))) : network(url, init);
+  await reader.worker.worker.resources.wanted.fetch();
   reader.worker.stop();
 
   machine.network = network;

@@ -166,7 +166,7 @@ export class EditorResources {
       const stored = await this.store(key, response);
       // The service doesn't take the time to check a large drawing, and calls it a download.
       if (stored) return fileResponse(stored, typeByName || contentType);
-      // The disk is full. The file can be shown all the same.
+      // The disk is full, or the connection was lost. The file can be shown all the same.
       return this.passOn(await this.service.read(ref));
     }
     if (response.ok) void this.fill(ref, key);
@@ -211,8 +211,10 @@ export class EditorResources {
     if (await this.cache.get(key)) return true;
     const response = await this.service.read(ref);
     if (response.status >= 500) throw new Error(`${response.status} in place of a file`);
+    // Before it is stored, or a connection that is lost on the way would pass for a full disk.
+    const bytes = await response.blob();
     // One that the service doesn't have shows a gap wherever the note is read.
-    return !response.ok || (await this.store(key, response)) !== undefined;
+    return !response.ok || (await this.store(key, new Response(bytes, response))) !== undefined;
   }
 
   /** A player asks for parts only. The whole is fetched beside them, to be at hand without a network. */
