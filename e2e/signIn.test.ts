@@ -185,18 +185,22 @@ describe("in a browser", () => {
     await waitForLoginPage(link);
   });
 
-  test("a login form that was left open ends the session in another tab when somebody else logs in, not by a slip", async (context) => {
+  test("a second login form ends the session in another tab when somebody else logs in, not by a slip", async (context) => {
     const { page } = await opened(context, openBrowserClient(serverUrl));
     const [ann, bob] = [await createAccount(), await createAccount()];
-    const form = await page.context().newPage();
-    await form.goto(serverUrl);
     await signIn(page, ann);
+    const form = await page.context().newPage();
+    await form.goto(`${serverUrl}/?page=login`);
     await submitLogin(form, { ...ann, password: "wrong one" });
     await form.getByRole("alert").waitFor();
     await page.reload();
     await waitForMainLayout(page);
     await signIn(form, bob);
     await waitForLoginPage(page);
+    // It may still be the main window, which sends what closed tabs have left.
+    await signOut(form);
+    await signIn(form, ann);
+    await waitForMainLayout(page);
   });
 
   test("who goes on past the warning of an untrusted certificate is told that nothing is synced", async (context) => {

@@ -1,7 +1,7 @@
 import type { AppStore } from "../store/AppStore.ts";
 import { didUserLogout } from "../store/eventBus.ts";
 import { KEY_SIGNED_IN, KEY_SIGNED_OUT, LocalStore } from "../store/localStore.ts";
-import { pushRoute } from "../store/route.ts";
+import { currentRoute, pushRoute } from "../store/route.ts";
 import { sendUnsent } from "./sendUnsent.ts";
 
 /** Of a server that doesn't answer. */
@@ -39,6 +39,8 @@ export function leaveSignedOut(store: AppStore): void {
 /** A browser's tabs are windows that nobody can end for the user. Only one user at a time is signed in there. */
 export function followSignOuts(store: AppStore): void {
   window.addEventListener("storage", ({ key }) => {
+    // As the main window, a tab without the user would send nothing of what closed ones have left. A note's never is that.
+    if (key === KEY_SIGNED_IN && currentRoute() === "/login" && !store.isPage) return location.assign("/index.html");
     const userGuid = store.user?.account.userGuid;
     if (!userGuid) return;
     const isSignedOut = key === KEY_SIGNED_OUT && LocalStore.get(key)?.userGuid === userGuid;
