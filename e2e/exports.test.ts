@@ -28,6 +28,10 @@ import { waitUntil } from "./testing/waitUntil.ts";
 const PARAGRAPHS = Array.from({ length: 80 }, (_each, index) => `Paragraph ${index}`).join("\n\n");
 const MARKDOWN = `# Plan\n\n中文 **bold** $x^2$\nnext line\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n## Days\n\n${PARAGRAPHS}\n\n![](img/red%20dot)\n\n![](../secret.txt)\n\n![](.key)\n`;
 
+/** Whole, since the browser's viewer takes the focus from the page for a damaged file, and with it the next key. */
+const PDF =
+  "%PDF-1.7\n1 0 obj<</Pages 2 0 R>>endobj 2 0 obj<</Kids[3 0 R]/Count 1>>endobj 3 0 obj<</Type/Page/MediaBox[0 0 9 9]>>endobj trailer<</Root 1 0 R>>";
+
 const PASSWORD = "sesame42";
 
 let desktop: Desktop;
@@ -383,7 +387,7 @@ test("an export whose note cannot be shown ends as failed", async () => {
 
 test("a file that its note previews is named in the export, where nobody can scroll through it", async () => {
   await writeNewNote(page, "Papers", "");
-  await pasteFile(page, "budget.pdf", "application/pdf", "%PDF-1.4");
+  await pasteFile(page, "budget.pdf", "application/pdf", PDF);
   await showPreviewInNote(page);
   await activePane(page).locator('[data-file-name="budget.pdf"] iframe').waitFor();
   await startExport("Papers", "Export as Photo");
