@@ -56,8 +56,9 @@ test("a name for which no note exists means one of its own in each knowledge bas
   await open();
   expect(tabs.openNote.mock.calls.map(([note]) => note)).toMatchObject([{ docGuid: own }, { docGuid: team }]);
 
-  // One of them may have made a note.
-  await group.docApi.createDoc({ ...fields, title: "Budget", docGuid: toGuid("Budget") });
+  // One of them may have made a note, which somebody has renamed.
+  await group.docApi.createDoc({ ...fields, title: "Budget 2027", docGuid: toGuid("Budget") });
+  expect(await createId(group, "Budget")).toBe(toGuid("Budget"));
   await openWikiLink(store, device.kb, { name: "Budget", linkId: await createId(device.kb, "Budget"), blockId: "" });
   expect(tabs.openTab).toHaveBeenLastCalledWith(
     { keyword: expect.objectContaining({ kb: device.kb.kb, name: "Budget" }) },

@@ -121,11 +121,13 @@ export function toNameGuid({ kbGuid }: KbEntity, name: string): string {
 /** The guid of the note with this title; without one, an id that all links to this name share in this knowledge base. */
 export async function createWikiLinkIdByName(store: AppStore, services: KbServices, name: string): Promise<string> {
   if (!name) return "";
-  const { kb } = services;
+  const { kb, docApi } = services;
   const [note] = await findNotesByName(services, name);
   if (note) return note.docGuid;
   // Private links have always had this one. Those of a team did, too, and may have made a note of it there.
   const oldId = toGuid(name);
+  // The one that was made of it here has another title by now.
+  if (await docApi.getDoc(oldId, "local").catch(() => undefined)) return oldId;
   return kb.personal && !(await findNoteElsewhere(store, kb, oldId)) ? oldId : toNameGuid(kb, name);
 }
 
