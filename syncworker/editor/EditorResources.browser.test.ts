@@ -193,7 +193,7 @@ test.each([".png", ".html"])("a %s that is first read behind a hotel's login pag
   expect(await show()).toBe(content);
 });
 
-test("a picture whose connection falls silent on the way comes by another", async () => {
+test("the rest of a picture whose connection falls silent comes by another, and it is kept", async () => {
   const author = await openClient();
   const address = await openNote(author);
   const { content, hash } = await upload(author, address, "a.png");
@@ -206,12 +206,17 @@ test("a picture whose connection falls silent on the way comes by another", asyn
   machine.network = (url, init) => {
     if (!url.includes("/resources/")) return network(url, init);
     machine.network = network;
-    const start = (controller: ReadableStreamDefaultController) =>
+    const start = (controller: ReadableStreamDefaultController) => {
+      controller.enqueue(new TextEncoder().encode(content.slice(0, 9)));
       init.signal?.addEventListener("abort", () => controller.error(new TypeError("Failed to fetch")));
+    };
     const pull = () => void vi.advanceTimersByTime(60_000);
     return Promise.resolve(new Response(new ReadableStream({ start, pull }, { highWaterMark: 0 })));
   };
-  expect(await (await ask(reader, `${address}/${hash}.png`)).text()).toBe(content);
+  const show = async () => (await ask(reader, `${address}/${hash}.png`)).text();
+  expect(await show()).toBe(content);
+  machine.network = OFFLINE;
+  expect(await show()).toBe(content);
 });
 
 test("where an upload takes long, the next ones don't go side by side", async () => {
