@@ -1,6 +1,7 @@
 import { LARGE_BODY_MARK, Locker, mediaTypeOf } from "../../base/index.ts";
 import type { WorkerSession } from "../WorkerSession.ts";
 import { EditorTokens } from "./EditorTokens.ts";
+import { outlastSilences } from "./outlastSilences.ts";
 import { nameOfPath, type ResourceRef } from "./resourceDb.ts";
 
 const TOKEN_HEADER = "x-brindle-token";
@@ -11,12 +12,6 @@ const LARGE_BYTES = 8 * 1024 * 1024;
 /** Where one upload takes more of its time, several at once would all run out of it, and begin anew for ever. */
 const SLOW_PART = 0.1;
 const ONLINE = "?online=1";
-/**
- * After this the rest of a download comes by another connection. A browser has only six for a server, and would keep a
- * lost one for minutes.
- */
-const SILENCE_MS = 60_000;
-
 /** The worker's calls to the editing service about files. Each rejects when there is no token or no network. */
 export class ResourceService {
   /** Whether the last upload took that much. */
@@ -69,43 +64,19 @@ export class ResourceService {
   }
 
   async read(ref: ResourceRef, range?: string): Promise<Response> {
-    let silence = new AbortController();
-    const ask = (part?: string) => {
-      const init: RequestInit = { cache: "no-store", headers: part ? { Range: part } : {}, signal: silence.signal };
+    const ask = ({ signal }: AbortController, part?: string) => {
+      const init: RequestInit = { cache: "no-store", headers: part ? { Range: part } : {}, signal };
       return this.call(ref, (token) => [`/${encodeURIComponent(ref.hash)}?${new URLSearchParams({ token })}`, init]);
     };
-    const response = await ask(range);
+    const connection = new AbortController();
+    const response = await ask(connection, range);
     // The login page of a hotel's network, say. Kept as the picture, it would hide that for good.
     const isPage = response.headers.get("Content-Type")?.startsWith("text/html");
     if (response.ok && isPage && mediaTypeOf(ref.hash) !== "text/html") throw new Error("a web page came in its place");
     // A player pauses as it likes.
-    if (range || !response.ok || !response.body) return response;
-
-    let reader: ReadableStreamDefaultReader<Uint8Array> | undefined = response.body.getReader();
-    let received = 0;
-    const askForRest = async () => {
-      const rest = await ask(`bytes=${received}-`);
-      if (rest.status !== 206 || !rest.body) throw new Error(`${rest.status} in place of the rest of a file`);
-      return rest.body.getReader();
-    };
-    const pull = async (controller: ReadableStreamDefaultController<Uint8Array>): Promise<void> => {
-      const timer = setTimeout(() => silence.abort(), SILENCE_MS);
-      try {
-        reader ??= await askForRest();
-        const { done, value } = await reader.read();
-        if (done) return controller.close();
-        received += value.length;
-        return controller.enqueue(value);
-      } catch (err) {
-        if (!silence.signal.aborted) throw err;
-      } finally {
-        clearTimeout(timer);
-      }
-      silence = new AbortController();
-      reader = undefined;
-      return pull(controller);
-    };
-    return new Response(new ReadableStream({ pull, cancel: (reason) => reader?.cancel(reason) }), response);
+    if (range || !response.body) return response;
+    const askForRest = (start: number, next: AbortController) => ask(next, `bytes=${start}-`);
+    return new Response(outlastSilences(response.body, connection, askForRest), response);
   }
 
   private post(ref: ResourceRef, path: string, body: BodyInit, timeoutMs: number, headers = {}): Promise<Response> {
