@@ -12,6 +12,7 @@ const LARGE_BYTES = 8 * 1024 * 1024;
 /** Where one upload takes more of its time, several at once would all run out of it, and begin anew for ever. */
 const SLOW_PART = 0.1;
 const ONLINE = "?online=1";
+
 /** The worker's calls to the editing service about files. Each rejects when there is no token or no network. */
 export class ResourceService {
   /** Whether the last upload took that much. */
