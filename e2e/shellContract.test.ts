@@ -1,5 +1,5 @@
 // Both shells have the same duties: the one over Chromium, and the one over Electron on a stand-in for its program.
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -13,11 +13,10 @@ import { distDir } from "../scripts/folders.mjs";
 
 vi.mock("electron", () => import("../main/testing/electronStandIn.ts"));
 
+const chromium = findChromium() ?? "chromium";
+const pageScript = join(distDir, "main", "chromiumPage.js");
 const shells = [
-  {
-    name: "Chromium",
-    create: (): Shell => new ChromiumShell(findChromium() ?? "chromium", join(distDir, "main", "chromiumPage.js")),
-  },
+  { name: "Chromium", create: (): Shell => new ChromiumShell(chromium, pageScript) },
   { name: "Electron", create: (): Shell => new ElectronShell() },
 ];
 
@@ -75,3 +74,33 @@ test.each(shells)("$name lets listeners and pages have their say before a window
   expect(shell.isQuitting()).toBe(true);
   await expect.poll(() => exit.mock.calls.length).toBe(1);
 });
+
+test.runIf(process.platform === "linux")(
+  "a Mac's links go on to the person's own browser, never back to it",
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), "browser-"));
+    const program = join(folder, "browser");
+    const ours = `case "$*" in *--user-data-dir=*) exec ${chromium} "$@";; esac`;
+    writeFileSync(program, `#!/bin/sh\n${ours}\necho "$*" >>${folder}/opened\n`, { mode: 0o755 });
+    const shell = new ChromiumShell(program, pageScript);
+    const { open } = await launch(() => shell);
+    const window = await open("window");
+    const { platform } = process;
+    Object.defineProperty(process, "platform", { value: "darwin" });
+    onTestFinished(() => {
+      Object.defineProperty(process, "platform", { value: platform });
+      rmSync(folder, { recursive: true });
+    });
+
+    const openRequested = vi.fn();
+    window.events.on("openRequested", openRequested);
+    const url = "http://notes.invalid/from-mail";
+    const openAsMac = (asked: string) => shell["chromium"].pipe.browser.post("Target.createTarget", { url: asked });
+    openAsMac(url);
+    await expect.poll(() => readFileSync(join(folder, "opened"), "utf8")).toBe(`${url}\n`);
+    expect(openRequested).not.toHaveBeenCalled();
+
+    shell.quit();
+    await expect.poll(() => exit.mock.calls.length).toBe(1);
+  },
+);

@@ -28,7 +28,7 @@ import { removeForeignLock } from "./profileLock.ts";
 import { ProxyRelay } from "./ProxyRelay.ts";
 import { removeDeletedCacheFiles } from "./removeDeletedCacheFiles.ts";
 import { systemCredentials } from "./systemCredentials.ts";
-import { openWithSystem, showInFileManager } from "./systemOpener.ts";
+import { openWithBrowser, openWithSystem, showInFileManager } from "./systemOpener.ts";
 import { takeInstanceLock } from "./takeInstanceLock.ts";
 
 /** After this long a Chromium that was asked to close is no longer waited for. */
@@ -319,8 +319,17 @@ export class ChromiumShell implements Shell {
    */
   private passOnLink({ type, url, openerId }: TargetInfo): void {
     if (type !== "page" || openerId !== undefined || isBlankPage(url) || url.startsWith(`${PAGE_ORIGIN}/`)) return;
+    if (process.platform === "darwin") return this.answerMac(url);
     const [window] = this.windows.values();
     window?.events.emit("openRequested", url);
+  }
+
+  /**
+   * macOS takes any running instance of a browser for the person's own, ours too, and gives it the links that they click. None
+   * may go back to the system: it would come here again, and so on without end.
+   */
+  private answerMac(url: string): void {
+    if (/^(https?|file):/.test(url)) openWithBrowser(this.program, url);
   }
 
   private forgetTarget(targetId: string): void {

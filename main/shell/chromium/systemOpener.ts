@@ -21,6 +21,14 @@ export function openWithSystem(target: string): void {
   else start("xdg-open", target);
 }
 
+/**
+ * Opens an address in the person's own instance of a browser, the one on its usual profile: the new one either becomes it, or
+ * has it open the address, and ends.
+ */
+export function openWithBrowser(program: string, url: string): void {
+  start(program, url);
+}
+
 export function showInFileManager(path: string): void {
   if (process.platform === "darwin") start("open", "-R", resolve(path));
   else if (process.platform === "win32") start("explorer", `/select,"${resolve(path)}"`);
