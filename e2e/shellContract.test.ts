@@ -100,6 +100,12 @@ test.runIf(process.platform === "linux")(
     await expect.poll(() => readFileSync(join(folder, "opened"), "utf8")).toBe(`${url}\n`);
     expect(openRequested).not.toHaveBeenCalled();
 
+    const activate = vi.fn();
+    shell.events.on("activate", activate);
+    // A click on the icon in the Dock.
+    openAsMac("chrome://newtab/");
+    await expect.poll(() => activate.mock.calls.length).toBe(1);
+
     shell.quit();
     await expect.poll(() => exit.mock.calls.length).toBe(1);
   },

@@ -326,10 +326,12 @@ export class ChromiumShell implements Shell {
 
   /**
    * macOS takes any running instance of a browser for the person's own, ours too, and gives it the links that they click. None
-   * may go back to the system: it would come here again, and so on without end.
+   * may go back to the system: it would come here again, and so on without end. A click on the icon in the Dock asks for an
+   * empty page.
    */
   private answerMac(url: string): void {
     if (/^(https?|file):/.test(url)) openWithBrowser(this.program, url);
+    else if (url) this.events.emit("activate");
   }
 
   private forgetTarget(targetId: string): void {
