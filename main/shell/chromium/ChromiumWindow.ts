@@ -322,9 +322,8 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     else if (message.kind === "menuWanted") this.popupMenu(this.host.getMenus(), 4, 4);
     else if (message.kind === "closeWanted") this.leave();
     else if (message.kind === "menuChoice") this.choose(this.drawnItems[message.id]);
-    else if (message.kind === "accelerator") {
-      this.choose(this.keyedItems().find((item) => item.accelerator === message.accelerator));
-    } else {
+    else if (message.kind === "accelerator") this.press(message.accelerator);
+    else {
       // A page asks for the window's state right after a resize, before the next poll.
       if (message.channel.startsWith("window.")) await this.frame.refresh();
       this.tell({ kind: "answer", id: message.id, ...(await this.answer(message.channel, message.args)) });
@@ -338,8 +337,12 @@ export class ChromiumWindow extends Owner implements ShellWindow {
    */
   private leave(): void {
     const { nextUrl } = this;
-    if (nextUrl === undefined) void this.frame.settle().then(() => this.close());
-    else if (!isOurPage(nextUrl)) this.events.emit("openRequested", nextUrl);
+    if (nextUrl !== undefined) {
+      if (!isOurPage(nextUrl)) this.events.emit("openRequested", nextUrl);
+    } else if (process.platform === "darwin" && this.getState().minimized) {
+      // It has no close button there: Chromium's own "Quit" closes all windows.
+      this.press("Command+Q");
+    } else void this.frame.settle().then(() => this.close());
   }
 
   /** A foreign page without an address bar would pass for ours, and there would be no way back from it. */
@@ -370,6 +373,10 @@ export class ChromiumWindow extends Owner implements ShellWindow {
 
   private keyedItems(): MenuItem[] {
     return [...this.shortcuts, ...itemsWithKeys(this.host.getMenus())];
+  }
+
+  private press(accelerator: string): void {
+    this.choose(this.keyedItems().find((item) => item.accelerator === accelerator));
   }
 
   private choose(item: MenuItem | undefined): void {
