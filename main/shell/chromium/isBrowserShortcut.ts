@@ -18,6 +18,8 @@ export function isBrowserShortcut(press: KeyPress, isMac: boolean, isEditing: bo
   // The dialog that deletes the profile's data.
   if (press.key === (isMac ? "Backspace" : "Delete")) return press.shiftKey;
   const letter = commandKeyOf(press);
+  // This one hides the program.
+  if (isMac && letter === "h" && !press.shiftKey) return false;
   // In editable text this one underlines.
   return LETTERS.has(letter) && !(letter === "u" && isEditing);
 }

@@ -25,12 +25,12 @@ const ZOOM_KEYS: Partial<Record<MenuRole, { key: string; keyCode: number }>> = {
 /** A note has a history of its own, of which the browser's commands know nothing. */
 const HISTORY_KEYS: Partial<Record<MenuRole, number>> = { undo: MAIN_MODIFIER, redo: MAIN_MODIFIER + SHIFT };
 
-/** The items whose accelerators the page has to report. */
+/** The items whose accelerators the page has to report. Command+H is left to Chromium, since only macOS can hide a window. */
 export function itemsWithKeys(menus: MenuItem[]): MenuItem[] {
   return menus
     .flatMap((menu) => menu.submenu ?? [])
     .filter((item) => item.accelerator && item.enabled !== false && item.visible !== false)
-    .filter(({ role }) => !EDIT_ROLES.has(role) && !(role && ZOOM_KEYS[role]));
+    .filter(({ role }) => !EDIT_ROLES.has(role) && !(role && ZOOM_KEYS[role]) && role !== "hide");
 }
 
 /** Does for a window what a standard menu item promises. */
