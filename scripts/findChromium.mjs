@@ -3,6 +3,13 @@ import { delimiter, join } from "node:path";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
 
+/** Below each folder that a Mac has for programs. */
+const MAC_PATHS = [
+  "Chromium.app/Contents/MacOS/Chromium",
+  "Google Chrome.app/Contents/MacOS/Google Chrome",
+  "Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
+];
+
 /** Below each folder that Windows has for programs. Chrome lies among a person's own data where only they have it. */
 const WINDOWS_PATHS = [
   "Chromium/Application/chrome.exe",
@@ -33,17 +40,18 @@ export function findChromium() {
   const {
     ORVELLA_CHROMIUM,
     PATH = "",
+    HOME = "",
     PROGRAMFILES,
     "PROGRAMFILES(X86)": PROGRAMFILES_X86,
     LOCALAPPDATA,
   } = process.env;
   if (ORVELLA_CHROMIUM) return ORVELLA_CHROMIUM;
+  // Whoever has one in the first folder stays with it, and so does their profile.
+  const macFolders = ["/Applications", `${HOME}/Applications`];
   const windowsFolders = [PROGRAMFILES, PROGRAMFILES_X86, LOCALAPPDATA].filter((folder) => folder !== undefined);
   const installed = [
     ...NAMES.flatMap((name) => PATH.split(delimiter).map((folder) => join(folder, name))),
-    "/Applications/Chromium.app/Contents/MacOS/Chromium",
-    "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
-    "/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
+    ...macFolders.flatMap((folder) => MAC_PATHS.map((path) => join(folder, path))),
     ...WINDOWS_PATHS.flatMap((path) => windowsFolders.map((folder) => join(folder, path))),
   ].filter((path) => existsSync(path));
   return installed.find((path) => !isSnap(path)) ?? installed[0];
