@@ -184,7 +184,7 @@ export function installFirefox() {
 export function stampOfSources() {
   const files = SOURCE_FOLDERS.flatMap((folder) =>
     readdirSync(join(rootDir, folder), { recursive: true, encoding: "utf8" }).map((name) => join(folder, name)),
-  ).filter((file) => !/\.(test|bench)\./.test(file));
+  ).filter((file) => !/\.(test|bench)\.|\.DS_Store$/.test(file));
   const state = ["package-lock.json", ...files.sort()].map((file) => {
     const stat = statSync(join(rootDir, file));
     // Archives and container images keep whole seconds.
