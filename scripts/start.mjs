@@ -41,7 +41,9 @@ function chooseProgram() {
 
 const hasUpdate = !isUpToDate();
 if (hasUpdate && isOpen()) {
-  console.log('Orvella is open. To update it, choose "Quit Orvella" in the menu behind its name, then start it again.');
+  const isMac = process.platform === "darwin";
+  const quit = isMac ? "press Command+Q in its window" : 'choose "Quit Orvella" in the menu behind its name';
+  console.log(`Orvella is open. To update it, ${quit}, then start it again.`);
   process.exit();
 }
 installPackages();
