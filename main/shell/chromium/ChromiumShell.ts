@@ -21,6 +21,7 @@ import { ChromiumProcess, isBlankPage, SYSTEM_LOCALE } from "./ChromiumProcess.t
 import { ChromiumWindow } from "./ChromiumWindow.ts";
 import type { TargetInfo } from "./DevToolsPipe.ts";
 import { interceptRequests } from "./interceptRequests.ts";
+import { isBrowserMissed } from "./isBrowserMissed.ts";
 import { describePath, findUserFolder, listFolder } from "./listFolder.ts";
 import { type Answer, PARCEL_HOST } from "./pageProtocol.ts";
 import { ParcelPost } from "./ParcelPost.ts";
@@ -331,7 +332,15 @@ export class ChromiumShell implements Shell {
    */
   private answerMac(url: string): void {
     if (/^(https?|file):/.test(url)) openWithBrowser(this.program, url);
-    else if (url) this.events.emit("activate");
+    else if (url) void this.answerDock();
+  }
+
+  /** With all our windows in view, who clicks the icon of a browser that doesn't run yet wants that. */
+  private async answerDock(): Promise<void> {
+    const states = [...this.windows.values()].map((window) => window.getState());
+    const isInView = states.length > 0 && !states.some(({ minimized }) => minimized);
+    if (isInView && (await isBrowserMissed(this.program))) openWithBrowser(this.program);
+    else this.events.emit("activate");
   }
 
   private forgetTarget(targetId: string): void {

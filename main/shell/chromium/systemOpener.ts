@@ -22,11 +22,11 @@ export function openWithSystem(target: string): void {
 }
 
 /**
- * Opens an address in the person's own instance of a browser, the one on its usual profile: the new one either becomes it, or
- * has it open the address, and ends.
+ * Opens an address, or a new window, in the person's own instance of a browser, the one on its usual profile: the new one either
+ * becomes it, or has it do so, and ends.
  */
-export function openWithBrowser(program: string, url: string): void {
-  start(program, url);
+export function openWithBrowser(program: string, ...urls: string[]): void {
+  start(program, ...urls);
 }
 
 export function showInFileManager(path: string): void {
