@@ -5,6 +5,7 @@ import { ZoomIn as EnlargeIcon, ZoomOut as ShrunkIcon } from "lucide-react";
 import { type PointerEvent, type SyntheticEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useText } from "../../texts/useText.ts";
 import { applyScale, dragBy, initialImageView, MAX_SCALE, MIN_SCALE, shownScale, stepScale } from "./imageViewState.ts";
+import { WheelSteps } from "./WheelSteps.ts";
 
 const WHEEL_SETTLE_MS = 10;
 const RESIZE_SETTLE_MS = 100;
@@ -46,22 +47,21 @@ export function ZoomablePicture({ url, name }: { url: string; name: string }) {
   };
   const zoom = (direction: 1 | -1) => rescale(stepScale(scale, direction));
 
-  const onWheel = useEffectEvent(({ deltaY, ctrlKey }: WheelEvent) => {
-    if (deltaY !== 0) zoom(deltaY > 0 === ctrlKey ? -1 : 1);
-  });
+  const onWheel = useEffectEvent(({ deltaY, ctrlKey }: WheelEvent) => zoom(deltaY > 0 === ctrlKey ? -1 : 1));
   const onResize = useEffectEvent(() => rescale(view.currentScale));
   useEffect(() => {
     const element = area.current;
     if (!element) return undefined;
     const listening = new AbortController();
     const { signal } = listening;
-    element.addEventListener(
-      "wheel",
-      debounce((event) => onWheel(event), WHEEL_SETTLE_MS, { signal }),
-      { signal },
-    );
-    // With Ctrl the wheel would zoom the whole page.
-    element.addEventListener("wheel", (event) => event.preventDefault(), { signal, passive: false });
+    const zoomSoon = debounce((event: WheelEvent) => onWheel(event), WHEEL_SETTLE_MS, { signal });
+    const steps = new WheelSteps();
+    const handleWheel = (event: WheelEvent) => {
+      // With Ctrl the wheel would zoom the whole page.
+      event.preventDefault();
+      if (steps.isStep(event)) zoomSoon(event);
+    };
+    element.addEventListener("wheel", handleWheel, { signal, passive: false });
     const observer = new ResizeObserver(debounce(() => onResize(), RESIZE_SETTLE_MS, { signal }));
     observer.observe(element);
     return () => {
