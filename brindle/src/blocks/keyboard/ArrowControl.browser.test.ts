@@ -1,4 +1,4 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { openEditor } from "../../../testing/openEditor.ts";
 
 test.each<[string, string[], string, string[]]>([
@@ -25,6 +25,18 @@ test.each<[string, string[], string, string[]]>([
   ["Down crosses a line break", ["ab‸cd"], "Shift+Enter ArrowUp ArrowRight ArrowDown", ["ab⟦br⟧c‸d"]],
   ["the empty line after a break is a line", ["ab‸", "z"], "Shift+Enter ArrowUp ArrowDown x", ["ab⟦br⟧x‸", "z"]],
 ])("%s", async (_name, before, keys, after) => {
+  const e = await openEditor(before);
+  await e.press(...keys.split(" "));
+  expect(e.lines()).toEqual(after);
+});
+
+test.each<[string, string[], string, string[]]>([
+  ["Cmd+Left goes to the line's start and stays there", ["a", "b‸c"], "Meta+ArrowLeft Meta+ArrowLeft", ["a", "‸bc"]],
+  ["Cmd+Right goes to the line's end and stays there", ["a‸b", "c"], "Meta+ArrowRight Meta+ArrowRight", ["ab‸", "c"]],
+  ["Shift selects no further", ["a", "b‸c"], "Shift+Meta+ArrowLeft Shift+Meta+ArrowLeft", ["a", "«b»c"]],
+])("on a Mac %s", async (_name, before, keys, after) => {
+  const platform = vi.spyOn(navigator, "platform", "get").mockReturnValue("MacIntel");
+  onTestFinished(() => platform.mockRestore());
   const e = await openEditor(before);
   await e.press(...keys.split(" "));
   expect(e.lines()).toEqual(after);

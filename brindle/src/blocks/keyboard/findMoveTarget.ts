@@ -81,12 +81,13 @@ function moveSideways(move: Move, side: "left" | "right"): MoveResult | null {
     const own = adjustArrowMove(editor, event, measureLine(move), block, offset, side);
     if (own) return "block" in own ? own : null;
   }
+  // On a Mac these are the keys Home and End.
+  if (inText && event.metaKey && isMac()) return toLeft ? moveToLineStart(move) : moveToLineEnd(move);
   if (!inText || offset === (toLeft ? 0 : getBlockTextLength(block))) {
     const neighbour = toLeft ? getPreviousVisibleBlockInDeep(block) : getNextVisibleBlockInDeep(block);
     return neighbour && { block: neighbour, offset: toLeft ? -1 : 0 };
   }
-  if (!event.ctrlKey && !event.metaKey) return { block, offset: offset + (toLeft ? -1 : 1) };
-  if (isMac()) return toLeft ? moveToLineStart(move) : moveToLineEnd(move);
+  if (!event.ctrlKey) return { block, offset: offset + (toLeft ? -1 : 1) };
   return { block, offset: (toLeft ? getPreviousWordOffset : getNextWordOffset)(getTextElement(block), offset) };
 }
 
