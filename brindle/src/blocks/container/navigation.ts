@@ -96,6 +96,11 @@ export function layOutInStretches(container: HTMLElement): void {
   lists.set(container, new BlockList(container, new Stretches(container)));
 }
 
+/** Whether the browser skips what is far from the screen, as in a long note. */
+export function isInStretches(container: HTMLElement): boolean {
+  return container.shadowRoot !== null;
+}
+
 /** For a note that opens: its first screen is painted before `onPainted` runs and the rest is laid out. */
 export function layOutGradually(container: HTMLElement, onPainted: () => void): void {
   const { stretches } = listOf(container);

@@ -41,7 +41,7 @@ export function Keydown(event: KeyboardEvent): void {
   if (!editor || editor.isReadOnly()) return;
   if (nodeInBlockTools(target)) {
     if (isTab(event)) leaveBlockTools(editor, target, event);
-  } else if (!editor.isComposing()) {
+  } else if (!editor.isComposing() && !hasPickedAccent(event)) {
     // An Enter that is meant for a list of suggestions comes back, too.
     const isHeardLater = event.key === "Enter" && comesBackAsInput(editor, event);
     if (!isHeardLater && editor.autoSuggest.handleKeydown(event)) return;
@@ -52,6 +52,11 @@ export function Keydown(event: KeyboardEvent): void {
     // The browser scrolls only for what it writes itself.
     if (event.key === "Enter") editor.fixSelection({ autoScroll: true });
   }
+}
+
+/** A Mac's list of accents for a held letter uses the arrows, and tells the page of them. */
+function hasPickedAccent(event: KeyboardEvent): boolean {
+  return event.keyCode === 229 && isNavigationKey(event.key);
 }
 
 /**
@@ -78,15 +83,16 @@ function bringSelectionIntoText(editor: Editor): void {
 
 /** @returns whether the key is used up. */
 export function dispatchKey(editor: Editor, event: KeyboardEvent): boolean {
+  const detail = getSelectionDetail(editor);
+  const { lastSelectionDetail } = editor;
+  // The browser reports a moved caret late, and a quick letter must not take up what waited at the old place.
+  if (lastSelectionDetail && !isEqualSelectionDetail(detail, lastSelectionDetail)) editor.clearWaitingCommand();
+  editor.lastSelectionDetail = detail;
   // AltGr types characters, but Windows reports it as Ctrl and Alt.
   if (isShortcutEvent(event) && !event.getModifierState("AltGraph")) {
     if (Shortcut(editor, event) || (isMac() && event.metaKey && event.key === "Backspace")) return true;
     if (!hasCtrlOrCmd(event) || !event.key.startsWith("Arrow")) return false;
   }
-  const detail = getSelectionDetail(editor);
-  const { lastSelectionDetail } = editor;
-  // The browser reports a moved caret late, and a quick letter must not take up what waited at the old place.
-  if (lastSelectionDetail && !isEqualSelectionDetail(detail, lastSelectionDetail)) editor.clearWaitingCommand();
   if (!hasBlocks(detail)) {
     const selector = editor.getAgentSelector();
     if (selector.isMultiSelected()) selector.handleMultiBlocksEvent(event);

@@ -13,12 +13,13 @@ import { getCaretPosDeep, tryRestoreCaretPos } from "../container/caretPos.ts";
 import { reloadBlock } from "../container/pageEdits.ts";
 import { isViewingAsMindmap } from "../list/mindmap/mindmapMarks.ts";
 import { getRangeDetail, getSelectionDetail } from "../selection/readSelection.ts";
-import { selectBlocks } from "../selection/selectBlocks.ts";
+import { selectBlock, selectBlocks } from "../selection/selectBlocks.ts";
 import { isSelectionWritable } from "../selection/selectedBlocks.ts";
 import { type BlockSelection, hasBlocks } from "../selection/SelectionDetail.ts";
 import { deleteAndPlaceCaret } from "../text-element/textKeys.ts";
 import { dispatchKey } from "./Keydown.ts";
 import { keepingLook } from "./keepingLook.ts";
+import { selectReplaced } from "./keyboardSelection.ts";
 
 export function handleBeforeInput(editor: Editor, event: InputEvent): void {
   const { target } = event;
@@ -35,6 +36,12 @@ export function handleBeforeInput(editor: Editor, event: InputEvent): void {
 
 /** @returns false when the browser may go on. */
 function takeInput(editor: Editor, event: InputEvent): boolean {
+  const caret = event.inputType === "insertText" && event.data ? selectReplaced(editor) : null;
+  if (caret) {
+    editor.pastePlainText(event.data ?? "");
+    if (getSelectionDetail(editor).startBlock !== caret.startBlock) selectBlock(caret.startBlock, caret.startOffset);
+    return true;
+  }
   const press = (key: string, shiftKey = false) => dispatchKey(editor, new KeyboardEvent("keydown", { key, shiftKey }));
   const detail = getSelectionDetail(editor);
   if (detail.startBlock && isViewingAsMindmap(detail.startBlock)) return true;

@@ -1,5 +1,7 @@
-import { beforeEach, expect, test } from "vitest";
-import { openEditor } from "../../../testing/openEditor.ts";
+import { beforeEach, describe, expect, test } from "vitest";
+import { commitComposition, sendToBrowser } from "../../../testing/input.ts";
+import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
+import { useTinyStretches } from "../../../testing/useTinyStretches.ts";
 import { clientType } from "../../utils/client.ts";
 import { getTextElement } from "../blockKinds.ts";
 
@@ -31,4 +33,57 @@ test.each(["br", "mention"])("Firefox on Android replaces letters behind a %s, a
   reportKey(e.editor.rootContainer());
   await e.settle();
   expect(e.lines()).toEqual([`a ⟦${type}⟧‸ d`]);
+});
+
+describe("on a Mac", () => {
+  beforeEach(() => {
+    Object.assign(clientType, { isAndroid: false, isMac: true });
+    return () => void (clientType.isMac = false);
+  });
+
+  const replace = (e: TestEditor, block: HTMLElement, start: number, end: number, data: string) => {
+    e.editor.selectBlock(block, start, end);
+    const question = { inputType: "insertText", data, bubbles: true, cancelable: true };
+    return e.editor.rootContainer().dispatchEvent(new InputEvent("beforeinput", question));
+  };
+
+  test.each([
+    { how: "by a number", replaceFirst: async (e: TestEditor) => void replace(e, e.block(0), 0, 1, "é") },
+    {
+      how: "by arrows",
+      replaceFirst: async () => {
+        const choice = { text: "é", selectionStart: 1, selectionEnd: 1, replacementStart: 0, replacementEnd: 1 };
+        await sendToBrowser("Input.imeSetComposition", choice);
+        await commitComposition("é");
+      },
+    },
+  ])(
+    "an accent picked $how goes on the letter before the caret, though the system has selected a far one",
+    async ({ replaceFirst }) => {
+      useTinyStretches();
+      const e = await openEditor(["far", "a", "b", "caf‸ now"]);
+      await e.type("e");
+      await replaceFirst(e);
+      await e.settle();
+      expect(e.lines()).toEqual(["far", "a", "b", "café‸ now"]);
+    },
+  );
+
+  test("words take the place of their shorthand also when Enter has ended that", async () => {
+    const e = await openEditor(["so omw‸ then"]);
+    await e.type("\n");
+    replace(e, e.block(0), 3, 6, "On my way!");
+    expect(e.lines()).toEqual(["so On my way!", "‸ then"]);
+  });
+
+  test("a letter with Option replaces what was selected a moment ago", async () => {
+    useTinyStretches();
+    const e = await openEditor(["far", "a", "b", "near‸"]);
+    e.editor.selectBlock(e.block(0), 0, 3);
+    const key = { key: "¬", altKey: true, bubbles: true, cancelable: true };
+    e.editor.rootContainer().dispatchEvent(new KeyboardEvent("keydown", key));
+    if (replace(e, e.block(0), 0, 3, "¬")) document.execCommand("insertText", false, "¬");
+    await e.settle();
+    expect(e.lines()).toEqual(["¬‸", "a", "b", "near"]);
+  });
 });

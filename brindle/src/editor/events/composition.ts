@@ -15,6 +15,7 @@ import {
   getPreviousBlock,
 } from "../../blocks/container/navigation.ts";
 import { reloadBlock } from "../../blocks/container/pageEdits.ts";
+import { selectReplaced } from "../../blocks/keyboard/keyboardSelection.ts";
 import { isViewingAsMindmap } from "../../blocks/list/mindmap/mindmapMarks.ts";
 import { processQuickInput } from "../../blocks/quick-input/QuickInput.ts";
 import { hasBlocks } from "../../blocks/selection/SelectionDetail.ts";
@@ -66,6 +67,7 @@ function stepOffEmbed(editor: Editor): void {
 /** At a caret the text is composed in a run of its own, which counts for nothing until the composition ends. */
 function beginComposition(editor: Editor): void {
   finishDroppedComposition(editor);
+  selectReplaced(editor);
   const whole = editor.entireSelectedBlock;
   if (whole && isEntireSelected(whole)) cancelEntireSelected(whole);
   editor.undoState.beginInput();
