@@ -4,14 +4,17 @@
  * dictation, a phone's keyboard, the system's menus) are turned into our own here.
  */
 import type { Editor } from "../../editor/Editor.ts";
+import { RichTextDocument } from "../../text/RichTextDocument.ts";
 import { isSafari } from "../../utils/browser.ts";
 import { clientType } from "../../utils/client.ts";
+import { readBlockText } from "../blockData.ts";
 import { isEmbedBlock, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
 import { findParentBox } from "../box/boxElement.ts";
 import { getCaretPosDeep, tryRestoreCaretPos } from "../container/caretPos.ts";
 import { reloadBlock } from "../container/pageEdits.ts";
 import { isViewingAsMindmap } from "../list/mindmap/mindmapMarks.ts";
+import { writeBlockText } from "../selection/blockTextEdits.ts";
 import { getRangeDetail, getSelectionDetail } from "../selection/readSelection.ts";
 import { selectBlock, selectBlocks } from "../selection/selectBlocks.ts";
 import { isSelectionWritable } from "../selection/selectedBlocks.ts";
@@ -65,6 +68,9 @@ function takeInput(editor: Editor, event: InputEvent): boolean {
     }
     case "insertReplacementText":
       return !isSelectionWritable(editor, detail);
+    case "insertTranspose":
+      if (hasBlocks(detail) && detail.collapsed && isSelectionWritable(editor, detail)) swapLetters(detail);
+      return true;
     case "insertParagraph":
     case "insertLineBreak": {
       const init = { key: "Enter", code: "Enter", shiftKey: event.inputType === "insertLineBreak" };
@@ -94,6 +100,20 @@ function takeInput(editor: Editor, event: InputEvent): boolean {
   }
   press(event.inputType.endsWith("Forward") ? "Delete" : "Backspace");
   return true;
+}
+
+/** The letters around the caret, or the last two. The browser loses the caret's place when the first one is among them. */
+function swapLetters({ startBlock: block, startOffset }: BlockSelection): void {
+  if (!isTextTypeBlock(block)) return;
+  const text = readBlockText(block);
+  const end = Math.min(startOffset + 1, text.getLength());
+  if (end < 2) return;
+  const [before, letters, after] = text.splitToThree(end - 2, 2);
+  // Halves of a sign such as an emoji mean nothing.
+  if (/[\uD800-\uDFFF]/.test(letters.toPlainText())) return;
+  const [first, second] = letters.split(1);
+  writeBlockText(block, RichTextDocument.combine(before, second, first, after).autoMerge(), end);
+  selectBlock(block, end);
 }
 
 /**

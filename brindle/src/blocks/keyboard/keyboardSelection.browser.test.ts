@@ -76,6 +76,20 @@ describe("on a Mac", () => {
     expect(e.lines()).toEqual(["so On my way!", "‸ then"]);
   });
 
+  test.each([
+    ["o‸ne two", "no‸e two"],
+    ["one‸", "oen‸"],
+    ["a **b‸c** d", "a **cb**‸ d"],
+    ["a⟦mention⟧‸b", "ab⟦mention⟧‸"],
+    ["‸one", "‸one"],
+    ["a😀‸", "a😀‸"],
+  ])("Ctrl+T makes of %s", async (before, after) => {
+    const e = await openEditor([before]);
+    const question = { inputType: "insertTranspose", bubbles: true, cancelable: true };
+    e.editor.rootContainer().dispatchEvent(new InputEvent("beforeinput", question));
+    expect(e.lines()).toEqual([after]);
+  });
+
   test("a letter with Option replaces what was selected a moment ago", async () => {
     useTinyStretches();
     const e = await openEditor(["far", "a", "b", "near‸"]);
