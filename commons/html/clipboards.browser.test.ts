@@ -20,6 +20,7 @@ test.each<[string, string[]]>([
       "‹strikethrough|Old›",
     ],
   ],
+  ["word-words", ["in the ‹bold|old town›"]],
   ["word-picture", ["A map:", "image file:///C:/Users/me/AppData/Local/Temp/msohtmlclip1/01/clip_image002.png,80,40"]],
   ["word-table", ["table(2) Bring ¦ L1:• Map¶L1:• Lamp"]],
   ["word-through-browser", ["L1:• Tea", "L2:1 Green"]],

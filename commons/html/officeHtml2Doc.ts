@@ -14,15 +14,19 @@ export function isOfficeHtml(html: string): boolean {
   return html.includes('xmlns:o="urn:schemas-microsoft-com:office:office"');
 }
 
-/** Each run of text and inline elements becomes a paragraph; white space between blocks makes none. */
+/** Each run of text and inline elements becomes a paragraph. White space counts only between two parts of one run. */
 function wrapInlineRuns(parent: DocumentFragment | HTMLElement): void {
   let paragraph: HTMLElement | undefined;
+  let blanks: Node[] = [];
   for (const node of Array.from(parent.childNodes)) {
     if (isElement(node) && !INLINE.test(node.nodeName)) {
       paragraph = undefined;
-    } else if (paragraph || isElement(node) || (node.nodeType === Node.TEXT_NODE && node.textContent?.trim())) {
+      blanks = [];
+    } else if (isElement(node) || (node.nodeType === Node.TEXT_NODE && node.textContent?.trim())) {
       paragraph ??= parent.insertBefore(parent.ownerDocument.createElement("p"), node);
-      paragraph.append(node);
+      paragraph.append(...blanks.splice(0), node);
+    } else if (paragraph) {
+      blanks.push(node);
     }
   }
 }
