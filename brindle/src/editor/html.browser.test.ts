@@ -15,5 +15,6 @@ test("an item without a marker is no list item", () => {
 });
 
 test("a lone picture is told from other markup", () => {
-  expect(["<meta><p><img></p>\n", "<img><img>", "<img>a"].map(isOneImageOnlyHtml)).toEqual([true, false, false]);
+  const pictures = ["<meta><p><img></p>\n", "<style>p {}</style><img>"];
+  expect([...pictures, "<img><img>", "<img>a"].map(isOneImageOnlyHtml)).toEqual([true, true, false, false]);
 });

@@ -67,8 +67,9 @@ export function convertHtmlClass(html: string): string {
   return fragmentToHtml(fragment);
 }
 
-/** True for what browsers write beside the bytes of a copied picture. */
+/** True for what browsers and office programs write beside the bytes of a copied picture. */
 export function isOneImageOnlyHtml(html: string): boolean {
   const fragment = htmlToFragment(html);
+  for (const unseen of fragment.querySelectorAll("style, title, xml")) unseen.remove();
   return fragment.querySelectorAll("img").length === 1 && fragment.textContent.trim() === "";
 }
