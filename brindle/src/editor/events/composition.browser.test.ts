@@ -60,6 +60,18 @@ test.each([[["a‸b"]], [["a«x", "y»b"]]])(
   },
 );
 
+test("a word that is converted again where it stands comes once", async () => {
+  const e = await openEditor(["一本の橋‸だ"]);
+  const root = e.editor.rootContainer();
+  root.dispatchEvent(new CompositionEvent("compositionstart"));
+  const word = document.createTreeWalker(e.block(0), NodeFilter.SHOW_TEXT).nextNode() as Text;
+  word.replaceData(3, 1, "端");
+  root.dispatchEvent(new CompositionEvent("compositionend", { data: "端" }));
+  expect(e.lines()).toEqual(["一本の端‸だ"]);
+  await e.press("Control+z");
+  expect(e.texts()).toEqual(["一本の橋だ"]);
+});
+
 test("a composition that is cancelled over a selection stores none of its text", async () => {
   const e = await openEditor(["a«b", "c»d"]);
   await e.compose(["k", "か"], "");

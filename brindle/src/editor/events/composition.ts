@@ -164,9 +164,12 @@ function handleCompositionEndCore(editor: Editor, composed: string): void {
   } else if (remembered && editor.isInEditor(remembered)) {
     const textElement = getTextElement(remembered);
     const run = textElement.querySelector(`.${EDITOR_CLASS.COMPOSITION}`);
-    const { maxLength } = editor.options;
-    const text = maxLength && countCharacters(editor) - 1 > maxLength ? "" : composed;
     assert(run && editor.isBlockWritable(remembered), "the composed text has no place");
+    const { maxLength } = editor.options;
+    const isTooLong = maxLength && countCharacters(editor) - 1 > maxLength;
+    // A word that is converted again is composed where it stands. In Safari the run is always empty by now.
+    const isElsewhere = !isSafari() && run.textContent.replace(FILL_CHAR_REG, "") === "";
+    const text = isTooLong || isElsewhere ? "" : composed;
     const { start } = getChildRange(textElement, run);
     // A composition also ends when the user clicks elsewhere; the caret then stays there. Asked first: for a caret in a
     // line that runs empty here, the browser names a neighbour.
