@@ -95,6 +95,7 @@ export {
   replaceBlockOp,
   editTextOp,
   insertContainerOp,
+  insertContainersOp,
   updateBlockOp,
 } from "./ot/blockOps.ts";
 export { assert, addAssertionFailureListener, removeAssertionFailureListener } from "./support/assert.ts";

@@ -51,6 +51,13 @@ export function insertContainerOp(containerId: string, blocks: readonly DocBlock
   return [containerId, { i: asJson(blocks) }];
 }
 
+/** As one operation: each copies the whole document's list of containers. */
+export function insertContainersOp(containers: Record<string, readonly DocBlock[]>): DocOp {
+  const ids = Object.keys(containers).sort();
+  const places = ids.map((id): JSONOpList => [id, { i: asJson(containers[id] ?? []) }]);
+  return places.length > 1 ? places : (places[0] ?? null);
+}
+
 /**
  * Turns the stored record into `block`, field by field; null when they are equal. A field that is null or missing is
  * removed. When a table's grid changes, its whole structure is written together with the one before, so that it can be

@@ -330,6 +330,7 @@ export class Editor extends EditorState {
   readonly submitUpdateBlockDataAction = this.forward(submit.submitUpdateBlockDataAction);
   readonly submitBlockTextChanges = this.forward(submit.submitBlockTextChanges);
   readonly submitInsertContainerAction = this.forward(submit.submitInsertContainerAction);
+  readonly submitInsertContainersAction = this.forward(submit.submitInsertContainersAction);
   readonly isDirty = (): boolean => this.dirty;
   readonly onDirty = this.forward(submit.onDirty);
   readonly onClean = this.forward(submit.onClean);

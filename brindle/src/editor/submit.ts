@@ -8,6 +8,7 @@ import {
   editTextOp,
   insertBlockOp,
   insertBlocksOp,
+  insertContainersOp,
   invertText,
   RichTextType,
   updateBlockOp,
@@ -155,6 +156,12 @@ export function submitBlockTextChanges(
 /** Not recorded: a container stays in the document when its block goes, so that an undo finds it again. */
 export function submitInsertContainerAction(editor: Editor, id: string, blocks: DocBlock[]): void {
   send(getOpenDoc(editor).insertRootObject(id, blocks));
+  onDirty(editor);
+}
+
+/** All cells of a table at once, or a long one would freeze the page. */
+export function submitInsertContainersAction(editor: Editor, containers: Record<string, DocBlock[]>): void {
+  send(getOpenDoc(editor).submitOp(insertContainersOp(containers)));
   onDirty(editor);
 }
 

@@ -198,11 +198,13 @@ function insertBlocks(
   container: HTMLElement,
   index: number,
 ): HTMLElement[] {
+  const containers: Record<string, DocBlock[]> = {};
   for (const id of flattenBlocks(doc, blocks).flatMap(({ children }) => children ?? [])) {
     const content = getContainerBlocks(doc, id);
     assert(content, `the document has no container ${id}`);
-    editor.createEmptyChildContainerData(content, id);
+    containers[id] = content;
   }
+  if (Object.keys(containers).length > 0) editor.submitInsertContainersAction(containers);
   const inserted = editor.batchInsertBlocks(container, index, blocks.map(docData2BlockData));
   for (const block of inserted) {
     if (isList(block) && isOrdered(block)) fixBrotherListStart(editor, block);
