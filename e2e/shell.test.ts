@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, expect, inject, onTestFinished, test } from "vitest";
 import { LARGE_BODY_MARK } from "../base/index.ts";
 import type { MainEventMessage } from "../main/bridge/index.ts";
 import { type Desktop, launchDesktop, reloadPage } from "./testing/launchDesktop.ts";
@@ -91,6 +91,12 @@ test("pages read the answers of a server that sends no cross-origin headers", as
     return (await fetch(url, options)).text();
   }, url);
   expect(answer).toBe("seen");
+});
+
+test("pages learn which part of a film a server has sent", async () => {
+  const readPart = async (url: string) =>
+    (await fetch(url, { headers: { Range: "bytes=0-1" } })).headers.get("content-range");
+  expect(await desktop.page.evaluate(readPart, `${inject("serverUrl")}/bridge.js`)).toMatch(/^bytes 0-1\//);
 });
 
 test("a large body goes past the shell once its server has shown that it sends those headers itself", async () => {

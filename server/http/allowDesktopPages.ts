@@ -10,7 +10,8 @@ const HEADERS = new Map([
   ["access-control-allow-credentials", "true"],
   ["access-control-allow-methods", "GET, POST, PUT, DELETE, OPTIONS"],
   ["access-control-allow-headers", HEADER_NAMES],
-  ["access-control-expose-headers", HEADER_NAMES],
+  // A player needs to know which part of a film it has got.
+  ["access-control-expose-headers", `${HEADER_NAMES}, content-range`],
 ]);
 
 /**
