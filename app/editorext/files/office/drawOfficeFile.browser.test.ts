@@ -116,6 +116,15 @@ async function show(html: string): Promise<Document> {
 const draw = (bytes: Uint8Array, kind: OfficeKind) =>
   drawOfficeFile(new Blob([new Uint8Array(bytes)]), kind, "Not shown");
 
+/** It lies on its side in the file, 200 pixels wide, with a note of the camera that it was held upright. */
+async function makeUprightPhoto(): Promise<Uint8Array> {
+  const canvas = new OffscreenCanvas(200, 100);
+  canvas.getContext("2d")?.fillRect(0, 0, 9, 9);
+  const drawn = new Uint8Array(await (await canvas.convertToBlob({ type: "image/jpeg" })).arrayBuffer());
+  const turn = [77, 77, 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0];
+  return Uint8Array.of(255, 216, 255, 225, 0, 34, ...strToU8("Exif\0\0"), ...turn, ...drawn.subarray(2));
+}
+
 test("a page that a Word file encloses as a mail has its pictures", async () => {
   const mail = makeMail('<p>Enclosed</p><img src="sea.png">', "sea.png", "iVBORw0K");
   const page = await show(await draw(makeWord(mail), "docx"));
@@ -245,6 +254,11 @@ test("a file full of large pictures stays light", async () => {
   const html = await draw(word, "docx");
   expect(html.length).toBeLessThan(word.length);
   expect((await show(html)).querySelector<HTMLImageElement>("p img")?.naturalWidth).toBe(2000);
+});
+
+test("a photo isn't turned once more than its markup says", async () => {
+  const page = await show(await draw(makePicture("photo.jpg", await makeUprightPhoto()), "docx"));
+  expect(page.querySelector<HTMLImageElement>("p img")?.naturalWidth).toBe(200);
 });
 
 test("a picture that stands on each page is there once", async () => {
@@ -458,13 +472,13 @@ test("a sheet shows its pictures and the words over its cells, and names a chart
     ...unzipSync(makeWorkbook()),
     "xl/worksheets/_rels/sheet1.xml.rels": relate(["drawing", "../drawings/drawing1.xml"]),
     "xl/drawings/drawing1.xml": drawing,
-    "xl/drawings/_rels/drawing1.xml.rels": relate(["image", "/xl/media/dot.gif"]),
-    "xl/media/dot.gif": base64ToBytes("R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw=="),
+    "xl/drawings/_rels/drawing1.xml.rels": relate(["image", "/xl/media/photo.jpg"]),
+    "xl/media/photo.jpg": await makeUprightPhoto(),
   });
   const page = await show(await draw(workbook, "xlsx"));
   const picture = page.querySelector("img") ?? expect.unreachable("no picture");
   const [, , , column] = page.querySelectorAll("th");
-  expect([picture.naturalWidth, picture.width, picture.height]).toEqual([1, 2 * (column?.offsetWidth ?? 0), 40]);
+  expect([picture.naturalWidth, picture.width, picture.height]).toEqual([100, 2 * (column?.offsetWidth ?? 0), 40]);
   expect(page.body.innerText.match(/(?:Sales|Costs) <net>/g)).toEqual(["Sales <net>", "Costs <net>"]);
   const thirdRow = page.querySelectorAll("tr")[3]?.getBoundingClientRect().top ?? Number.NaN;
   expect(picture.getBoundingClientRect().top).toBeCloseTo(thirdRow, 0);

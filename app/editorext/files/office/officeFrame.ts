@@ -9,6 +9,7 @@ import { drawSlideCharts } from "./charts/drawSlideCharts.ts";
 import { drawDocument } from "./drawDocument.ts";
 import { drawSheets } from "./drawSheets.ts";
 import { finishSlides } from "./slides/finishSlides.ts";
+import { forgetTurns } from "./forgetTurns.ts";
 import { missingFonts, openFonts, REPLACEMENTS } from "./slides/measureText.ts";
 import { writeSlideNumber } from "./slides/numberSlides.ts";
 import { find, findAll, parsePart, readLink, readRelationships } from "./packageParts.ts";
@@ -50,8 +51,7 @@ const replaceMissingFonts = () =>
 
 const unpackShown = (bytes: Uint8Array) => unpack(bytes, (name) => !SOUND_OR_FILM.test(name));
 
-async function open(bytes: Uint8Array): Promise<Unzipped> {
-  const files = unpackShown(bytes);
+async function shrink(files: Unzipped): Promise<Unzipped> {
   await shrinkPictures(files);
   return files;
 }
@@ -90,17 +90,20 @@ async function drawSlides(files: Unzipped): Promise<string> {
   return `<style>${SLIDE_LOOKS}</style>${slides.map(({ svg, slideNumber }) => writeSlideNumber(svg, first + slideNumber - 1)).join("")}`;
 }
 
-/** Programs name old workbooks, pages and texts as new ones, and the other way round. */
+/**
+ * Programs name old workbooks, pages and texts as new ones, and the other way round. Browsers turn the photos,
+ * since nothing here reads how the markup does.
+ */
 async function drawWorkbook(bytes: Uint8Array): Promise<string> {
   const isPackage = strFromU8(bytes.subarray(0, 4)) === "PK\u0003\u0004";
-  return isPackage ? drawSheets(await open(bytes)) : drawSheets({}, bytes);
+  return isPackage ? drawSheets(await shrink(unpackShown(bytes))) : drawSheets({}, bytes);
 }
 
 const DRAW: Record<OfficeKind, (bytes: Uint8Array) => Promise<string>> = {
-  docx: async (bytes) => drawDocument(await open(bytes)),
+  docx: async (bytes) => drawDocument(await shrink(forgetTurns(unpackShown(bytes)))),
   xls: drawWorkbook,
   xlsx: drawWorkbook,
-  pptx: (bytes) => drawSlides(unpackShown(bytes)),
+  pptx: (bytes) => drawSlides(forgetTurns(unpackShown(bytes))),
 };
 
 async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
