@@ -7,6 +7,7 @@ import { registerBoxTypes } from "./src/blocks/box/registerBoxTypes.ts";
 import { registerBlockTypes } from "./src/blocks/registerBlockTypes.ts";
 import { fakeCaretBox } from "./src/blocks/remote-caret/fakeCaretBox.ts";
 import { EDITOR_VERSION } from "./src/constant/version.ts";
+import { reloadWhenShownAgain } from "./src/ot/reloadWhenShownAgain.ts";
 import { injectStyles } from "./src/static/injectStyles.ts";
 import { installWidgets } from "./src/ui/installWidgets.ts";
 
@@ -42,5 +43,6 @@ registerBoxTypes();
 registerBoxType(api.BOX_TYPE.FAKE_CARET, fakeCaretBox);
 injectStyles();
 installWidgets();
+reloadWhenShownAgain();
 window.Brindle = api;
 window.editorVersion = EDITOR_VERSION;

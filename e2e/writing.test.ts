@@ -367,4 +367,19 @@ describe("writing a note", () => {
     await syncNow(page);
     await expectToArrive(other, ["Closed at once", "In a hurry."]);
   });
+
+  test("stands once when Safari shows a page again, which then begins anew", async (context) => {
+    const userAgent = "Mozilla/5.0 (Macintosh) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.5 Safari/605.1.15";
+    const { page } = await opened(context, openBrowserClient(`${serverUrl}//#top`, { userAgent }));
+    await signIn(page, await createAccount());
+    await writeNewNote(page, "Trip", "Pack");
+    // Chromium itself keeps no page that holds locks.
+    const tell = (type: string) =>
+      page.evaluate((name) => dispatchEvent(new PageTransitionEvent(name, { persisted: true })), type);
+    await page.keyboard.type(" socks");
+    await tell("pagehide");
+    await Promise.all([page.waitForEvent("load"), tell("pageshow")]);
+    await openNote(page, "Trip");
+    await expectSoon(() => noteLines(page), ["Trip", "Pack socks"]);
+  });
 });

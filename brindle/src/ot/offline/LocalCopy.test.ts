@@ -17,7 +17,7 @@ async function openTwoWindows() {
   const onLeft: (() => void)[] = [];
 
   const open = () => {
-    let end = () => {};
+    let end = (_isPutAside?: boolean) => {};
     const db = openDb();
     const owner = {
       onChange: vi.fn(),
@@ -50,7 +50,14 @@ async function openTwoWindows() {
     );
     onTestFinished(() => copy.close().then(() => {}));
     const type = (insert: string) => copy.submit(editTextOp("blocks", 0, [{ insert }]));
-    return { copy, db, owner, type, end: () => end(), text: () => copy.data && docData2Text(copy.data) };
+    return {
+      copy,
+      db,
+      owner,
+      type,
+      end: (isPutAside?: boolean) => end(isPutAside),
+      text: () => copy.data && docData2Text(copy.data),
+    };
   };
   // With a page that is only there, none of the two keeps the lock.
   await locks.acquire("orv-editor-ot:note:seen:0:another");
@@ -73,6 +80,14 @@ test("the last keys of a closed window reach the one that stays, once, and cost 
   expect(staying.text()).toBe("2 last 1 text");
   // A turn is when a page sends.
   expect(closed.owner.onTurn).not.toHaveBeenCalled();
+});
+
+test("a window that is put aside stores nothing any more, since it would come back without its lock", async () => {
+  const [aside, other] = await openTwoWindows();
+  aside.end(true);
+  aside.type("late ");
+  await aside.copy.close();
+  expect(await other.db.getOps("note")).toHaveLength(1);
 });
 
 test("what several windows have written is joined before the first of it goes out", async () => {

@@ -83,7 +83,7 @@ export class LocalCopy {
     this.lock = new DocLock(dbId, host.locks);
     this.stored = new StoredDoc(dbId, page, this.lock, host);
     this.stopWatchingPages = [
-      host.leftSteps.onPageEnd(() => this.leave()),
+      host.leftSteps.onPageEnd((isPutAside) => this.leave(isPutAside)),
       host.leftSteps.onLeft(dbId, () => {
         this.stored.findLeftSteps();
         this.requestTurn();
@@ -310,9 +310,10 @@ export class LocalCopy {
   }
 
   /** For a page that ends. Whoever has the document next goes on from what it leaves. */
-  private leave(): void {
+  private leave(isPutAside = false): void {
     try {
-      this.hasLeft ||= this.stored.leave(this.unstored);
+      // One that was put aside comes back for a moment, and without its lock.
+      this.hasLeft ||= this.stored.leave(this.unstored) || isPutAside;
     } catch (error) {
       console.error(`OfflineDoc - no room for the last edits - ${toErrorMessage(error)}`);
     }

@@ -2,6 +2,7 @@
 // its unconfirmed steps there when the last keys have not reached the disk, and the next page takes them over.
 import type { Disposer } from "../../../../base/index.ts";
 import { composeOps, takesContent, withoutAdditions, type DocData } from "../../../../commons/index.ts";
+import { isSafari } from "../../utils/browser.ts";
 import { isSameWrite, type WriteId } from "../service/records.ts";
 import { attempt, baseMarkOf, type CopyState } from "./merge.ts";
 import type { SetAside } from "./setAside.ts";
@@ -25,7 +26,8 @@ export interface LeftSteps {
 }
 
 export interface LeftStepsStore {
-  onPageEnd(listener: () => void): Disposer;
+  /** `isPutAside`: the browser may show the page again. */
+  onPageEnd(listener: (isPutAside?: boolean) => void): Disposer;
   /** Another page has left steps of this document. */
   onLeft(dbId: string, listener: () => void): Disposer;
   /** Throws when there is no room. */
@@ -88,8 +90,8 @@ function oldKeyOf(dbId: string): string {
 
 export const browserLeftSteps: LeftStepsStore = {
   onPageEnd(listener) {
-    // A page that is only put aside may go on later.
-    const onHide = ({ persisted }: PageTransitionEvent) => persisted || listener();
+    // A page that is only put aside may go on later. In Safari it begins anew.
+    const onHide = ({ persisted }: PageTransitionEvent) => (persisted && !isSafari()) || listener(persisted);
     addEventListener("pagehide", onHide);
     return () => removeEventListener("pagehide", onHide);
   },
