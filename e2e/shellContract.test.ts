@@ -1,5 +1,8 @@
 // Both shells have the same duties: the one over Chromium, and the one over Electron on a stand-in for its program.
+import { once } from "node:events";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -23,7 +26,7 @@ const shells = [
 /** The end of a shell's program ends the process, or this does a little later. */
 const exit = vi.spyOn(process, "exit").mockImplementation(() => undefined as never);
 
-async function launch(create: () => Shell) {
+async function launch<Created extends Shell>(create: () => Created) {
   const userData = mkdtempSync(join(tmpdir(), "shell-"));
   vi.stubEnv("ORVELLA_USER_DATA", userData);
   vi.stubEnv("ORVELLA_CHROMIUM_ARGS", "--headless --screen-info={1920x1200}");
@@ -82,19 +85,22 @@ test.runIf(process.platform === "linux")(
     const program = join(folder, "browser");
     const ours = `case "$*" in *--user-data-dir=*) exec ${chromium} "$@";; esac`;
     writeFileSync(program, `#!/bin/sh\n${ours}\necho "$*" >>${folder}/opened\n`, { mode: 0o755 });
-    const shell = new ChromiumShell(program, pageScript);
-    const { open } = await launch(() => shell);
-    const window = await open("window");
     const { platform } = process;
     Object.defineProperty(process, "platform", { value: "darwin" });
+    const visit = vi.fn((_request: IncomingMessage, response: ServerResponse) => void response.end());
+    const site = createServer(visit).listen(0, "127.0.0.1");
+    await once(site, "listening");
     onTestFinished(() => {
       Object.defineProperty(process, "platform", { value: platform });
+      site.close();
       rmSync(folder, { recursive: true });
     });
+    const { shell, open } = await launch(() => new ChromiumShell(program, pageScript));
+    const window = await open("window");
 
     const openRequested = vi.fn();
     window.events.on("openRequested", openRequested);
-    const url = "http://notes.invalid/from-mail";
+    const url = `http://127.0.0.1:${(site.address() as AddressInfo).port}/from-mail`;
     const openAsMac = (asked: string) => shell["chromium"].pipe.browser.post("Target.createTarget", { url: asked });
     openAsMac(url);
     await expect.poll(() => readFileSync(join(folder, "opened"), "utf8")).toBe(`${url}\n`);
@@ -105,6 +111,8 @@ test.runIf(process.platform === "linux")(
     // A click on the icon in the Dock.
     openAsMac("chrome://newtab/");
     await expect.poll(() => activate.mock.calls.length).toBe(1);
+    // A link to sign in with opens only once.
+    expect(visit).not.toHaveBeenCalled();
 
     shell.quit();
     await expect.poll(() => exit.mock.calls.length).toBe(1);

@@ -61,6 +61,8 @@ export class ChromiumShell implements Shell {
   private readonly handlers = new Map<string, RequestHandler>();
   private readonly windows = new Map<string, ChromiumWindow>();
   private readonly devTools = new Set<string>();
+  /** They are being closed. */
+  private readonly foreignPages = new Set<string>();
   private readonly proxy = new ProxyRelay();
   private readonly parcels = new ParcelPost();
   private menus: MenuItem[] = [];
@@ -252,7 +254,8 @@ export class ChromiumShell implements Shell {
     browser.events.on("Target.targetDestroyed", ({ targetId }) => this.forgetTarget(targetId));
     await chromium.whenReady();
     chromium.child.once("exit", this.exitWithChromium);
-    await interceptRequests(browser, options, (payload) => this.answerSync(payload));
+    const isForeignPage = (targetId: string) => this.foreignPages.has(targetId);
+    await interceptRequests(browser, options, (payload) => this.answerSync(payload), isForeignPage);
     const [name, value] = options.pageCookie.split("=");
     const cookie = { name, value, url: PAGE_ORIGIN, httpOnly: true, sameSite: "Strict" };
     await browser.call("Storage.setCookies", { cookies: [cookie] });
@@ -310,6 +313,7 @@ export class ChromiumShell implements Shell {
     } else if (type === "page" && !this.windows.has(targetId) && url !== PRINT_PREVIEW_URL) {
       // A window that we are opening shows a blank page, and no page has opened it.
       if (openerId === undefined && (url === "" || isBlankPage(url))) return;
+      this.foreignPages.add(targetId);
       this.chromium.pipe.browser.post("Target.closeTarget", { targetId });
     }
   }
@@ -345,6 +349,7 @@ export class ChromiumShell implements Shell {
 
   private forgetTarget(targetId: string): void {
     this.devTools.delete(targetId);
+    this.foreignPages.delete(targetId);
     const window = this.windows.get(targetId);
     if (!window) return;
     this.windows.delete(targetId);

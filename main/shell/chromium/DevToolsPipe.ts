@@ -11,6 +11,8 @@ export interface TargetInfo {
 
 export interface PausedRequest {
   requestId: string;
+  /** The frame of a whole page is named as its target. */
+  frameId: string;
   request: { url: string; method: string; headers: Record<string, string>; postDataEntries?: { bytes?: string }[] };
   responseStatusCode?: number;
   responseStatusText?: string;

@@ -48,6 +48,7 @@ export async function interceptRequests(
   browser: DevToolsSession,
   { hostPorts, rewriteHeaders }: LaunchOptions,
   answerSync: (payload: string) => Promise<Answer>,
+  isForeignPage: (targetId: string) => boolean,
 ): Promise<void> {
   const selfSufficient = new Set<string>();
   const enable = () => {
@@ -56,6 +57,9 @@ export async function interceptRequests(
       patterns: [
         { urlPattern: SYNC_URL, requestStage: "Request" },
         ...others.map((urlPattern) => ({ urlPattern, requestStage: "Response" })),
+        // A link that a Mac gives to us goes on to another browser, and one to sign in with opens only once. All requests for
+        // pages wait for that, those at our own hosts too.
+        ...(process.platform === "darwin" ? [{ resourceType: "Document", requestStage: "Request" }] : []),
       ],
     });
   };
@@ -67,6 +71,7 @@ export async function interceptRequests(
       const body = Buffer.from(encode(await answerSync(Buffer.concat(parts).toString()))).toString("base64");
       return browser.post("Fetch.fulfillRequest", { requestId, responseCode: 200, body });
     }
+    if (isForeignPage(paused.frameId)) return browser.post("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     // Any note can name a picture that is called like that.
     const isUpload = request.method !== "GET" && request.url.endsWith(LARGE_BODY_MARK);
     if (isUpload && allowsOurPages(paused)) {
