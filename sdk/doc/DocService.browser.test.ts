@@ -87,6 +87,16 @@ describe("a note", () => {
     },
   );
 
+  test("takes text also when two devices have filled it with pictures", async () => {
+    const device = await newDevice(serverUrl);
+    const { docGuid } = await addNote(device, { resources: [picture("a.png")] });
+    const { SizeLimit } = constants;
+    onTestFinished(() => void Object.assign(constants, { SizeLimit }));
+    Object.assign(constants, { SizeLimit: 4 });
+    await save(device, docGuid, "text", ["a.png"]);
+    expect(await device.kb.docApi.getHtml(docGuid)).toBe("text");
+  });
+
   test("that is too large is refused before anything is written", async () => {
     const device = await newDevice(serverUrl);
     const { docGuid, dataMd5 } = await addNote(device, { resources: [picture("a.png")] });

@@ -163,7 +163,6 @@ export class Uploads {
   }
 
   private sortResources(note: Note | undefined, listed: NoteUpload["resources"]) {
-    if (listed.reduce((sum, { size }) => sum + size, 0) > MAX_OBJECT_BYTES) throw ApiError.tooLarge("The note");
     const known = note ? this.services.revisions.resources(note.id) : new Map<string, Resource>();
     const kept: Resource[] = [];
     const lacking: string[] = [];
@@ -174,6 +173,9 @@ export class Uploads {
       if (resource && isUnchanged && this.services.files.has(resource.hash)) kept.push(resource);
       else lacking.push(name);
     }
+    // Two devices may have filled the note together. It still takes text.
+    const bytes = listed.reduce((sum, { size }) => sum + size, 0);
+    if (lacking.length > 0 && bytes > MAX_OBJECT_BYTES) throw ApiError.tooLarge("The note");
     return { kept, lacking };
   }
 

@@ -1,4 +1,4 @@
-import { randomUUID } from "node:crypto";
+import { createHash, randomUUID } from "node:crypto";
 import { describe, expect, test } from "vitest";
 import { TestNote } from "../testing/TestNote.ts";
 import { serveThisFile } from "../testing/serveThisFile.ts";
@@ -181,10 +181,20 @@ test("what is over the limits is refused as too large", async () => {
   const tooLarge = { code: 413, extern: "OrvErrorUploadFileExceedLimit" };
   await expect(note.upload({ html: "a".repeat(10 * 1024 * 1024 + 1) })).rejects.toMatchObject(tooLarge);
   await expect(note.announceAttachment("big", { dataSize: 2e8 })).rejects.toMatchObject(tooLarge);
+  await expect(note.upload({ html: "new", resources: [{ name: "a.png", size: 2e8 }] })).rejects.toMatchObject(tooLarge);
 
   const { key } = await note.announceAttachment("big");
   await note.sendPart(key, "attachment", "big", Buffer.alloc(2_000_000), 0, 2);
   await expect(note.sendPart(key, "attachment", "big", Buffer.alloc(3_000_000), 1, 2)).rejects.toMatchObject(tooLarge);
+});
+
+test("a note that two devices have filled with pictures still takes text", async () => {
+  const note = await TestNote.create(ann);
+  const { key } = await note.upload({ html: "old", resources: [{ name: "a.png", size: 3 }] });
+  await note.sendPart(key, "resource", "a.png", "abc");
+  const hash = createHash("sha256").update("abc").digest("hex");
+  await note.upload({ html: "new", resources: [{ name: "a.png", size: 2e8, hash }] });
+  expect(await note.download()).toMatchObject({ html: "new", resources: [{ name: "a.png" }] });
 });
 
 test("a guest who may write a note neither encrypts nor decrypts it, and leaves it in its place", async () => {
