@@ -1,10 +1,12 @@
 import type { Table } from "dexie";
 import { Logger } from "../../base/index.ts";
-import { OrvSdkError } from "../../sdk/index.ts";
+import { getClientType, OrvSdkError } from "../../sdk/index.ts";
 import type { ResourceRef } from "./resourceDb.ts";
 
 /** Beyond that only files that somebody looks at are stored: the disk is there for others too. */
 const ENOUGH_BYTES = 5 * 1024 ** 3;
+/** Its owner may pay for each megabyte. */
+const ENOUGH_BYTES_ON_PHONE = 200 * 1024 ** 2;
 /** So many in a row are no longer the fault of single files: the network or the server is gone. */
 const MAX_FAILURES = 3;
 
@@ -42,9 +44,10 @@ export class WantedFiles {
   }
 
   private async fetchAll(): Promise<void> {
+    const enoughBytes = /ios|android/.test(getClientType()) ? ENOUGH_BYTES_ON_PHONE : ENOUGH_BYTES;
     let failures = 0;
     for (const file of await this.rows.toArray()) {
-      if (failures === MAX_FAILURES || (await this.source.usedBytes()) > ENOUGH_BYTES) return;
+      if (failures === MAX_FAILURES || (await this.source.usedBytes()) > enoughBytes) return;
       if (!(await this.source.isOwn(file))) continue;
       try {
         // The next try would only fetch the same bytes again.
