@@ -74,6 +74,22 @@ function putPictures(body: HTMLElement, pictures: Map<string, Uint8Array>): stri
   return looks.join("\n");
 }
 
+/** A turned picture takes the room in which it shows, or it would cover the lines around it. */
+function makeRoomForTurned(body: HTMLElement): void {
+  for (const { parentElement, style } of body.querySelectorAll<HTMLElement>('img[style*="rotate"]')) {
+    const place = parentElement?.style;
+    // One in front of the text or behind it takes none.
+    if (!place || place.width === "0px") continue;
+    const turn = (Number(/rotate\((.+?)deg/.exec(style.transform)?.[1]) * Math.PI) / 180;
+    const [along, across] = [Math.abs(Math.cos(turn)), Math.abs(Math.sin(turn))];
+    const [width, height] = [Number.parseFloat(style.width), Number.parseFloat(style.height)];
+    const [roomWidth, roomHeight] = [width * along + height * across, width * across + height * along];
+    style.margin = `${(roomHeight - height) / 2}pt ${(roomWidth - width) / 2}pt`;
+    if (place.width !== "100%") place.width = `${roomWidth}pt`;
+    place.height = `${roomHeight}pt`;
+  }
+}
+
 /** Puts what goes on below the section before on its page, unless the two pages are of different sizes. */
 function joinSections(body: HTMLElement): void {
   for (const mark of body.querySelectorAll(`.docx_${SECTION_STYLE}`)) {
@@ -132,6 +148,7 @@ export async function drawDocument(files: Unzipped): Promise<string> {
   const styles = document.createElement("div");
   await renderAsync(zipSync(files, { level: 0 }), body, styles, { useBase64URL: true, h: countElements() });
   for (const place of body.querySelectorAll(`.docx_${NOTE_STYLE}`)) place.remove();
+  makeRoomForTurned(body);
   joinSections(body);
   numberPages(body);
   lightenText(body);

@@ -65,9 +65,9 @@ ${picture}
 --part--`;
 /** A few lines that stand for a billion of them. */
 const ENDLESS = `<svg xmlns="http://www.w3.org/2000/svg"><path id="l0" d="M0 0h9"/>${Array.from({ length: 9 }, (_, i) => `<g id="l${i + 1}">${`<use href="#l${i}"/>`.repeat(10)}</g>`).join("")}<use href="#l9"/></svg>`;
-const makePicture = (name: string, picture: string | Uint8Array, times = 1) =>
+const makePicture = (name: string, picture: string | Uint8Array, times = 1, frame = "") =>
   packWord(
-    `<w:p><w:r><w:drawing><w:inline><a:graphic><a:graphicData><a:pic><a:blipFill><a:blip r:embed="r1"/></a:blipFill><a:spPr/></a:pic></a:graphicData></a:graphic></w:inline></w:drawing></w:r></w:p>`.repeat(
+    `<w:p><w:r><w:drawing><w:inline><a:graphic><a:graphicData><a:pic><a:blipFill><a:blip r:embed="r1"/></a:blipFill><a:spPr>${frame}</a:spPr></a:pic></a:graphicData></a:graphic></w:inline></w:drawing></w:r></w:p>`.repeat(
       times,
     ),
     [["image", name]],
@@ -259,6 +259,17 @@ test("a file full of large pictures stays light", async () => {
 test("a photo isn't turned once more than its markup says", async () => {
   const page = await show(await draw(makePicture("photo.jpg", await makeUprightPhoto()), "docx"));
   expect(page.querySelector<HTMLImageElement>("p img")?.naturalWidth).toBe(200);
+});
+
+test.each([
+  [90, 2],
+  [45, 1],
+])("photos turned by %i degrees have room above each other", async (degrees, ratio) => {
+  const frame = `<a:xfrm rot="${degrees * 60_000}"><a:ext cx="1905000" cy="952500"/></a:xfrm>`;
+  const page = await show(await draw(makePicture("photo.jpg", await makeUprightPhoto(), 2, frame), "docx"));
+  const [first, second] = [...page.querySelectorAll("img")].map((photo) => photo.getBoundingClientRect());
+  expect(first?.height).toBeCloseTo(ratio * (first?.width ?? 0), 0);
+  expect(second?.top).toBeGreaterThanOrEqual(first?.bottom ?? Infinity);
 });
 
 test("a picture that stands on each page is there once", async () => {

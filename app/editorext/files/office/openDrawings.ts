@@ -23,13 +23,15 @@ export function chooseAlternatives(part: Document): void {
 
 const readAttribute = (element: Element | undefined, name: string) => Number(element?.getAttribute(name)) || 0;
 
-function makePicture(near: Element, id: string, width: number, height: number): Element {
+function makePicture(near: Element, id: string, width: number, height: number, turn = ""): Element {
   const size = make(near, "ext");
   size.setAttribute("cx", String(Math.round(width)));
   size.setAttribute("cy", String(Math.round(height)));
   const source = make(near, "blip");
   source.setAttribute("embed", id);
-  const looks = make(near, "spPr", make(near, "xfrm", size));
+  const frame = make(near, "xfrm", size);
+  if (turn) frame.setAttribute("rot", turn);
+  const looks = make(near, "spPr", frame);
   const picture = make(near, "pic", make(near, "blipFill", source), looks);
   return make(near, "drawing", make(near, "inline", make(near, "graphic", make(near, "graphicData", picture))));
 }
@@ -57,7 +59,8 @@ function readGroup(drawing: Element): Element[] {
   return findAll(drawing, "pic").map((picture) => {
     const size = find(picture, "ext");
     const id = readLink(find(picture, "blip") ?? picture, "embed");
-    return makePicture(drawing, id, readAttribute(size, "cx") * scale, readAttribute(size, "cy") * scale);
+    const turn = find(picture, "xfrm")?.getAttribute("rot") ?? "";
+    return makePicture(drawing, id, readAttribute(size, "cx") * scale, readAttribute(size, "cy") * scale, turn);
   });
 }
 
