@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { Emitter } from "../../base/index.ts";
+import { delay, Emitter } from "../../base/index.ts";
 import type { PageAnswer } from "../bridge/OrvApp.ts";
 import { Translator } from "../menu/Translator.ts";
 import type { WindowEvents } from "../shell/Shell.ts";
@@ -53,6 +53,18 @@ test.each<[string, () => Promise<PageAnswer>, string[]]>([
   const { log, close } = open(answer);
   await close();
   expect(log).toEqual(expected);
+});
+
+test("a page that stands still for 3 s at a time leaves what a stuck disk doesn't take, and closes within 15 s", async () => {
+  const { page, log, close } = open(() => new Promise(() => {}));
+  const { evaluate } = page;
+  // It gets to each call only after two of its standstills.
+  page.evaluate = async (script) => (await delay(6000), evaluate(script));
+  const start = Date.now();
+  const closed = new Promise<number>((resolve) => page.events.on("closed", () => resolve(Date.now() - start)));
+  await close();
+  expect(log).toEqual(["held", "saved", "left", "closed"]);
+  expect(await closed).toBeLessThan(14_000);
 });
 
 test("a note's window waits for the picture that is edited for it, and the main one only hides", async () => {

@@ -20,14 +20,15 @@ interface QuitContext {
 }
 
 const CHECK_EVERY_MS = 500;
-/** A page that hangs must not keep the user from closing or quitting. */
+/** A page that hangs must not keep the user from closing or quitting: its end takes less than 15 s with the question before. */
 const ANSWER_MS = 3000;
-const END_MS = 8000;
-const LEAVE_MS = 3000;
+const END_MS = 10_500;
 /**
  * At its "pagehide" a page leaves behind what the disk hasn't taken yet. A busy one gets no turn for that while it is being
- * closed, so it hears the event before, too.
+ * closed, so it hears the event before, too: when it has saved, or after this time. One that stands still for 3 s at a time
+ * may hear it only after two of its standstills.
  */
+const LEAVE_AFTER_MS = 4000;
 const LEAVE_SCRIPT = `window.pageEnding && dispatchEvent(new PageTransitionEvent("pagehide"))`;
 
 const pages = new Map<Page, PageOptions>();
@@ -48,8 +49,10 @@ async function askAll(asked: Page[], raised: PageAnswer[] = ["asks"]): Promise<P
 
 /** Lets the page save and lock its notes, then closes its window. */
 async function end(page: Page): Promise<void> {
-  await Promise.race([page.evaluate("window.pageEnding?.end()").catch(() => {}), delay(END_MS)]);
-  await Promise.race([page.evaluate(LEAVE_SCRIPT).catch(() => {}), delay(LEAVE_MS)]);
+  const saving = page.evaluate("window.pageEnding?.end()").catch(() => {});
+  const leave = () => page.evaluate(LEAVE_SCRIPT).catch(() => {});
+  const leaving = Promise.race([saving, delay(LEAVE_AFTER_MS)]).then(leave);
+  await Promise.race([Promise.all([saving, leaving]), delay(END_MS)]);
   page.destroy();
 }
 
