@@ -65,17 +65,14 @@ ${picture}
 --part--`;
 /** A few lines that stand for a billion of them. */
 const ENDLESS = `<svg xmlns="http://www.w3.org/2000/svg"><path id="l0" d="M0 0h9"/>${Array.from({ length: 9 }, (_, i) => `<g id="l${i + 1}">${`<use href="#l${i}"/>`.repeat(10)}</g>`).join("")}<use href="#l9"/></svg>`;
-const makePicture = (name: string, picture: string | Uint8Array, times = 1, frame = "") =>
-  packWord(
-    `<w:p><w:r><w:drawing><w:inline><a:graphic><a:graphicData><a:pic><a:blipFill><a:blip r:embed="r1"/></a:blipFill><a:spPr>${frame}</a:spPr></a:pic></a:graphicData></a:graphic></w:inline></w:drawing></w:r></w:p>`.repeat(
-      times,
-    ),
-    [["image", name]],
-    {
-      [`word/${name}`]: picture,
-      "[Content_Types].xml": `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="svg" ContentType="image/svg+xml"/></Types>`,
-    },
-  );
+const place = (graphic: string) =>
+  `<w:drawing><w:inline><a:graphic><a:graphicData>${graphic}</a:graphicData></a:graphic></w:inline></w:drawing>`;
+const PICTURE = `<a:pic><a:blipFill><a:blip r:embed="r1"/></a:blipFill><a:spPr/></a:pic>`;
+const makePicture = (name: string, picture: string | Uint8Array, times = 1, drawing = place(PICTURE)) =>
+  packWord(`<w:p><w:r>${drawing}</w:r></w:p>`.repeat(times), [["image", name]], {
+    [`word/${name}`]: picture,
+    "[Content_Types].xml": `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="svg" ContentType="image/svg+xml"/></Types>`,
+  });
 
 const SHOW = `xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main" xmlns:a="${SHAPE}" xmlns:r="${OFFICE}"`;
 const makeSlides = (text: string, times = 1) =>
@@ -261,13 +258,24 @@ test("a photo isn't turned once more than its markup says", async () => {
   expect(page.querySelector<HTMLImageElement>("p img")?.naturalWidth).toBe(200);
 });
 
+/** Twice as wide as high, with the note that Word puts into each. */
+const placePhoto = (degrees: number) =>
+  `<a:pic><a:blipFill><a:blip r:embed="r1"><a:extLst><a:ext uri="{28A0092B}"/></a:extLst></a:blip></a:blipFill>
+  <a:spPr><a:xfrm rot="${degrees * 60_000}"><a:ext cx="1905000" cy="952500"/></a:xfrm></a:spPr></a:pic>`;
+
 test.each([
-  [90, 2],
-  [45, 1],
-])("photos turned by %i degrees have room above each other", async (degrees, ratio) => {
-  const frame = `<a:xfrm rot="${degrees * 60_000}"><a:ext cx="1905000" cy="952500"/></a:xfrm>`;
-  const page = await show(await draw(makePicture("photo.jpg", await makeUprightPhoto(), 2, frame), "docx"));
+  ["turned by 90 degrees", place(placePhoto(90)), 2],
+  ["turned by 45 degrees", place(placePhoto(45)), 1],
+  ["in a turned group", place(`<a:wgp><a:grpSpPr><a:xfrm rot="1800000"/></a:grpSpPr>${placePhoto(60)}</a:wgp>`), 2],
+  [
+    "of older programs",
+    `<w:pict><w:shape style="width:150pt;height:75pt;rotation:-90"><w:imagedata r:id="r1"/></w:shape></w:pict>`,
+    2,
+  ],
+])("photos %s have room above each other", async (_, drawing, ratio) => {
+  const page = await show(await draw(makePicture("photo.jpg", await makeUprightPhoto(), 2, drawing), "docx"));
   const [first, second] = [...page.querySelectorAll("img")].map((photo) => photo.getBoundingClientRect());
+  expect(first?.width).toBeGreaterThan(20);
   expect(first?.height).toBeCloseTo(ratio * (first?.width ?? 0), 0);
   expect(second?.top).toBeGreaterThanOrEqual(first?.bottom ?? Infinity);
 });

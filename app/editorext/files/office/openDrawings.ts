@@ -6,6 +6,8 @@ import { child, find, findAll, isNew, make, parsePart, readLink } from "./packag
 
 /** In the units of the file, of which an inch has 914,400. */
 const UNITS: Record<string, number> = { cm: 360_000, in: 914_400, mm: 36_000, pt: 12_700, px: 9525 };
+/** Of turns, in the units of the file, of which a degree has 60,000. */
+const TURNS: Record<string, number> = { "": 60_000, fd: 60_000 / 65_536 };
 /** Of red, green and blue together. */
 const LIGHTEST_TEXT = 600;
 
@@ -23,14 +25,14 @@ export function chooseAlternatives(part: Document): void {
 
 const readAttribute = (element: Element | undefined, name: string) => Number(element?.getAttribute(name)) || 0;
 
-function makePicture(near: Element, id: string, width: number, height: number, turn = ""): Element {
+function makePicture(near: Element, id: string, width: number, height: number, turn = 0): Element {
   const size = make(near, "ext");
   size.setAttribute("cx", String(Math.round(width)));
   size.setAttribute("cy", String(Math.round(height)));
   const source = make(near, "blip");
   source.setAttribute("embed", id);
   const frame = make(near, "xfrm", size);
-  if (turn) frame.setAttribute("rot", turn);
+  frame.setAttribute("rot", String(turn));
   const looks = make(near, "spPr", frame);
   const picture = make(near, "pic", make(near, "blipFill", source), looks);
   return make(near, "drawing", make(near, "inline", make(near, "graphic", make(near, "graphicData", picture))));
@@ -50,23 +52,28 @@ export function openCharts(part: Document, files: Unzipped, name: string, places
   }
 }
 
-/** The pictures of a group have a scale of their own. */
+/** The pictures of a group have a scale of their own, and turn with it. */
 function readGroup(drawing: Element): Element[] {
   const group = find(drawing, "grpSpPr");
   const inner = readAttribute(group && find(group, "chExt"), "cx");
   const outer = readAttribute(find(drawing, "extent"), "cx");
   const scale = inner && outer ? outer / inner : 1;
+  const turns = new Map<Element | null | undefined, number>();
+  for (const frame of drawing.querySelectorAll("grpSpPr > xfrm, spPr > xfrm"))
+    turns.set(frame.parentElement?.parentElement, readAttribute(frame, "rot"));
   return findAll(drawing, "pic").map((picture) => {
-    const size = find(picture, "ext");
+    const size = descend(picture, "spPr", "xfrm", "ext");
     const id = readLink(find(picture, "blip") ?? picture, "embed");
-    const turn = find(picture, "xfrm")?.getAttribute("rot") ?? "";
-    return makePicture(drawing, id, readAttribute(size, "cx") * scale, readAttribute(size, "cy") * scale, turn);
+    const [width, height] = [readAttribute(size, "cx") * scale, readAttribute(size, "cy") * scale];
+    let turn = 0;
+    for (let each: Element | null = picture; each; each = each.parentElement) turn += turns.get(each) ?? 0;
+    return makePicture(drawing, id, width, height, turn);
   });
 }
 
-function readLength(style: string, name: string): number {
-  const [, length = 0, unit = ""] = new RegExp(`(?:^|;)\\s*${name}:\\s*([\\d.]+)(\\w*)`).exec(style) ?? [];
-  return Number(length) * (UNITS[unit] ?? 0);
+function readMeasure(style: string, name: string, units: Record<string, number>): number {
+  const [, count = 0, unit = ""] = new RegExp(`(?:^|;)\\s*${name}:\\s*(-?[\\d.]+)(\\w*)`).exec(style) ?? [];
+  return Number(count) * (units[unit] ?? 0);
 }
 
 /** A drawing as older programs wrote it, and the face of what another program has made. */
@@ -75,10 +82,11 @@ function readOldPictures(drawing: Element): Element[] {
   return findAll(drawing, "imagedata").map((picture) => {
     const styles = [picture.parentElement, first].map((each) => each?.getAttribute("style") ?? "");
     const [width = 0, height = 0] = ["width", "height"].map((name) => {
-      const lengths = styles.map((style) => readLength(style, name));
+      const lengths = styles.map((style) => readMeasure(style, name, UNITS));
       return lengths.find(Boolean);
     });
-    return makePicture(drawing, readLink(picture, "id"), width, height);
+    const turn = readMeasure(styles[0] ?? "", "rotation", TURNS);
+    return makePicture(drawing, readLink(picture, "id"), width, height, turn);
   });
 }
 
