@@ -74,6 +74,14 @@ function putPictures(body: HTMLElement, pictures: Map<string, Uint8Array>): stri
   return looks.join("\n");
 }
 
+/** The package leaves what is shown of a cropped picture beside its place, over the lines there. */
+function placeCropped(body: HTMLElement): void {
+  for (const { style } of body.querySelectorAll<HTMLElement>('img[style*="clip-path"]')) {
+    const [top = 0, right = 0, bottom = 0, left = 0] = style.clipPath.match(/-?[\d.]+/g)?.map(Number) ?? [];
+    style.transform += ` translate(${50 - (left + right) / 2}%, ${50 - (top + bottom) / 2}%)`;
+  }
+}
+
 /** A turned picture takes the room in which it shows, or it would cover the lines around it. */
 function makeRoomForTurned(body: HTMLElement): void {
   for (const { parentElement, style } of body.querySelectorAll<HTMLElement>('img[style*="rotate"]')) {
@@ -148,6 +156,7 @@ export async function drawDocument(files: Unzipped): Promise<string> {
   const styles = document.createElement("div");
   await renderAsync(zipSync(files, { level: 0 }), body, styles, { useBase64URL: true, h: countElements() });
   for (const place of body.querySelectorAll(`.docx_${NOTE_STYLE}`)) place.remove();
+  placeCropped(body);
   makeRoomForTurned(body);
   joinSections(body);
   numberPages(body);

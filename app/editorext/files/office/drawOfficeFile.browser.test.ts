@@ -259,8 +259,8 @@ test("a photo isn't turned once more than its markup says", async () => {
 });
 
 /** Twice as wide as high, with the note that Word puts into each. */
-const placePhoto = (degrees: number) =>
-  `<a:pic><a:blipFill><a:blip r:embed="r1"><a:extLst><a:ext uri="{28A0092B}"/></a:extLst></a:blip></a:blipFill>
+const placePhoto = (degrees: number, crop = "") =>
+  `<a:pic><a:blipFill><a:blip r:embed="r1"><a:extLst><a:ext uri="{28A0092B}"/></a:extLst></a:blip>${crop}</a:blipFill>
   <a:spPr><a:xfrm rot="${degrees * 60_000}"><a:ext cx="1905000" cy="952500"/></a:xfrm></a:spPr></a:pic>`;
 
 test.each([
@@ -278,6 +278,17 @@ test.each([
   expect(first?.width).toBeGreaterThan(20);
   expect(first?.height).toBeCloseTo(ratio * (first?.width ?? 0), 0);
   expect(second?.top).toBeGreaterThanOrEqual(first?.bottom ?? Infinity);
+});
+
+test("what is left of a cropped photo stands in its place", async () => {
+  const drawing = place(placePhoto(90, `<a:srcRect l="50000"/>`));
+  const page = await show(await draw(makePicture("photo.jpg", await makeUprightPhoto(), 1, drawing), "docx"));
+  const photo = page.querySelector("img") ?? expect.unreachable("no photo");
+  const whole = photo.getBoundingClientRect();
+  const room = photo.parentElement?.getBoundingClientRect();
+  // Its left half is the upper one now.
+  expect((whole.top + whole.bottom) / 2).toBeCloseTo(room?.top ?? Infinity, 0);
+  expect(whole.bottom).toBeCloseTo(room?.bottom ?? Infinity, 0);
 });
 
 test("a picture that stands on each page is there once", async () => {
