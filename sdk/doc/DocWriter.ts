@@ -137,8 +137,6 @@ export class DocWriter extends DocComponent {
         return file ? { ...newData(note, "resource", name, file), data: file } : [];
       });
       const resources = [...stored.filter(({ dataId }) => named.has(dataId)), ...again];
-      // Two devices may have filled the note together. It still takes text.
-      if (again.length > 0) checkTotalSize(doc, bytes.length + sumBy(resources, ({ data }) => data.size));
 
       const page = newData(note, "html", constants.IndexHtml, bytes);
       const objects = [page, ...again, ...(await this.copyBase(doc))];

@@ -162,6 +162,7 @@ export class Uploads {
     return { ...fields, dataMd5, dataModified, protected: isProtected };
   }
 
+  /** Together they may be of any size: the devices refuse a picture for a full note, but two may fill one before they sync. */
   private sortResources(note: Note | undefined, listed: NoteUpload["resources"]) {
     const known = note ? this.services.revisions.resources(note.id) : new Map<string, Resource>();
     const kept: Resource[] = [];
@@ -171,11 +172,9 @@ export class Uploads {
       // A client lists a resource that it has not fetched yet with size 0 and no hash; asking for it would empty ours.
       const isUnchanged = hash ? hash === resource?.hash : size === resource?.size || size === 0;
       if (resource && isUnchanged && this.services.files.has(resource.hash)) kept.push(resource);
+      else if (size > MAX_OBJECT_BYTES) throw ApiError.tooLarge("The file");
       else lacking.push(name);
     }
-    // Two devices may have filled the note together. It still takes text.
-    const bytes = listed.reduce((sum, { size }) => sum + size, 0);
-    if (lacking.length > 0 && bytes > MAX_OBJECT_BYTES) throw ApiError.tooLarge("The note");
     return { kept, lacking };
   }
 

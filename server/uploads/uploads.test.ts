@@ -188,13 +188,16 @@ test("what is over the limits is refused as too large", async () => {
   await expect(note.sendPart(key, "attachment", "big", Buffer.alloc(3_000_000), 1, 2)).rejects.toMatchObject(tooLarge);
 });
 
-test("a note that two devices have filled with pictures still takes text", async () => {
+test("a note that two devices have filled with pictures takes text, also while some of them are still to come", async () => {
   const note = await TestNote.create(ann);
   const { key } = await note.upload({ html: "old", resources: [{ name: "a.png", size: 3 }] });
   await note.sendPart(key, "resource", "a.png", "abc");
   const hash = createHash("sha256").update("abc").digest("hex");
-  await note.upload({ html: "new", resources: [{ name: "a.png", size: 2e8, hash }] });
-  expect(await note.download()).toMatchObject({ html: "new", resources: [{ name: "a.png" }] });
+  const known = { name: "a.png", size: 1e8, hash };
+  await note.upload({ html: "new", resources: [known] });
+  const receipt = await note.upload({ html: "newer", resources: [known, { name: "b.png", size: 1e8 }] });
+  await note.sendPart(receipt.key, "resource", "b.png", "b");
+  expect(await note.download()).toMatchObject({ html: "newer", resources: [{ name: "a.png" }, { name: "b.png" }] });
 });
 
 test("a guest who may write a note neither encrypts nor decrypts it, and leaves it in its place", async () => {

@@ -318,14 +318,19 @@ test("what is typed into a note that was deleted elsewhere goes on in one note o
   expect((await here.kb.docApi.getResource(heir, picture.name)).buffer).toEqual(picture.buffer);
 });
 
-test("a picture that would make the note too large is refused with that reason", async () => {
+test("a picture that would make the note too large is refused with that reason, and the text beside it is stored", async () => {
   const { here, docGuid } = await sharedNote();
   const { body } = await openBody(here, docGuid);
   await load(body);
   const notices: unknown[] = [];
   onTestFinished(snackbarBus.on("showSnackbar", (content) => notices.push(content)));
   const picture = Object.defineProperty(new File(["a cake"], "cake.png"), "size", { value: 2 ** 30 });
-  await expect(body.saveResource(picture)).rejects.toThrow();
+  const outcomes = await Promise.allSettled([body.saveResource(picture), body.save(toBody("<p>new</p>"))]);
+  expect(outcomes).toMatchObject([{ status: "rejected" }, { value: true }]);
+  expect([await here.kb.docApi.getHtml(docGuid), await here.kb.docApi.getResources(docGuid)]).toEqual([
+    "<p>new</p>",
+    [],
+  ]);
   expect(notices).toContain("Failed to save the note: It can't be larger than 100 MB");
 });
 

@@ -162,12 +162,12 @@ export class BodyKeeper {
     // The name goes into addresses and Markdown as it is.
     const name = `${GuidTools.gen()}.${extractFileExtWithoutDot(file.name).replace(/\W/g, "")}`;
     this.resourceNames.add(name);
-    this.newFiles.set(name, file);
     try {
       await this.docApi.saveResource(this.note.docGuid, name, file);
+      // Not before: a save that is under way would store what is refused.
+      this.newFiles.set(name, file);
     } catch (err) {
       this.resourceNames.delete(name);
-      this.newFiles.delete(name);
       void showSnackbar(`image[ ${file.name} ] upload error.`);
       if (OrvSdkError.from(err).extern === Extern.TooLarge) tellOfFailure(err);
       throw err;
