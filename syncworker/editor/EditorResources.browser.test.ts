@@ -165,12 +165,14 @@ test("pictures that a note has got elsewhere are fetched once each, by the next 
   const fetched = () => requests.filter((url) => url.includes("/resources/")).length;
   machine.usedBytes = 1e12;
   await wanted.fetch();
-  machine.usedBytes = 1e9;
-  const phone = vi.spyOn(navigator, "platform", "get").mockReturnValue("iPhone");
-  await wanted.fetch();
-  phone.mockRestore();
+  machine.usedBytes = 1.9e8;
+  const agent = vi.spyOn(navigator, "userAgent", "get");
+  for (const phone of ["iPhone", "Android"]) {
+    agent.mockReturnValue(phone);
+    await wanted.fetch();
+  }
+  agent.mockRestore();
   expect(fetched()).toBe(0);
-  machine.usedBytes = 0;
   await wanted.fetch();
   await wanted.fetch();
   expect(fetched()).toBe(pictures.length);

@@ -1,14 +1,19 @@
 import type { Table } from "dexie";
-import { Logger } from "../../base/index.ts";
-import { getClientType, OrvSdkError } from "../../sdk/index.ts";
+import { isAndroid, Logger } from "../../base/index.ts";
+import { OrvSdkError } from "../../sdk/index.ts";
 import type { ResourceRef } from "./resourceDb.ts";
 
 /** Beyond that only files that somebody looks at are stored: the disk is there for others too. */
 const ENOUGH_BYTES = 5 * 1024 ** 3;
-/** Its owner may pay for each megabyte. */
-const ENOUGH_BYTES_ON_PHONE = 200 * 1024 ** 2;
+/** Its owner may pay for each megabyte. One more picture may follow, of up to 50 MB, and all still take at most 200 MB. */
+const ENOUGH_BYTES_ON_PHONE = 150 * 1024 ** 2;
 /** So many in a row are no longer the fault of single files: the network or the server is gone. */
 const MAX_FAILURES = 3;
+
+function enoughBytes(): number {
+  const isPhone = isAndroid() || /iPhone|iPad/.test(navigator.userAgent);
+  return isPhone ? ENOUGH_BYTES_ON_PHONE : ENOUGH_BYTES;
+}
 
 interface Source {
   /** Whether the user who is signed in may have it. */
@@ -44,10 +49,9 @@ export class WantedFiles {
   }
 
   private async fetchAll(): Promise<void> {
-    const enoughBytes = /ios|android/.test(getClientType()) ? ENOUGH_BYTES_ON_PHONE : ENOUGH_BYTES;
     let failures = 0;
     for (const file of await this.rows.toArray()) {
-      if (failures === MAX_FAILURES || (await this.source.usedBytes()) > enoughBytes) return;
+      if (failures === MAX_FAILURES || (await this.source.usedBytes()) > enoughBytes()) return;
       if (!(await this.source.isOwn(file))) continue;
       try {
         // The next try would only fetch the same bytes again.
