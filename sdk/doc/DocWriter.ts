@@ -20,6 +20,8 @@ export interface CreateDocParams extends NewDocFields {
   plainText?: string;
   /** A function is called when its turn comes, so that not all resources are in memory at once. */
   resources?: (NoteResource | (() => NoteResource | Promise<NoteResource>))[];
+  /** For text that its own note doesn't take any more: two devices may have filled that one beyond the limit. */
+  mayBeOverfull?: boolean;
 }
 
 export interface InfoChanges {
@@ -90,7 +92,7 @@ export class DocWriter extends DocComponent {
         objects.push(newData(doc, "resource", name, new Blob([buffer])));
       }
       const page = newData(doc, "html", constants.IndexHtml, bytes);
-      checkTotalSize(doc, totalBytes);
+      if (!params.mayBeOverfull) checkTotalSize(doc, totalBytes);
       if (password) objects.push(await this.encryption.seal(page, objects, password));
       objects.push(page);
       doc.updateAbstract(params.plainText);

@@ -1,5 +1,6 @@
 import { describe, expect, inject, onTestFinished, test, vi } from "vitest";
 import { type Disposer } from "../../../base/index.ts";
+import { constants } from "../../../sdk/index.ts";
 import { addNote, carry, twoDevices } from "../../../sdk/testing/notes.ts";
 import type { TestDevice } from "../../../sdk/testing/TestDevice.ts";
 import type { AppStore } from "../../store/AppStore.ts";
@@ -300,7 +301,7 @@ test("what was taken back after such a save stays away when the view closes", as
   expect(await here.kb.docApi.getHtml(docGuid)).toBe("<p>old theirs</p>");
 });
 
-test("what is typed into a note that was deleted elsewhere goes on in one note of its own, with its pictures", async () => {
+test("what is typed into a note that was deleted elsewhere goes on in one note of its own, with all its pictures", async () => {
   const [here, there] = await twoDevices(inject("serverUrl"));
   const picture = { name: "cake.png", buffer: new TextEncoder().encode("a cake") };
   const { docGuid } = await addNote(there, { html: '<img src="index_files/cake.png">', resources: [picture] });
@@ -309,6 +310,10 @@ test("what is typed into a note that was deleted elsewhere goes on in one note o
   await there.kb.docApi.deleteDoc(await there.kb.docApi.getDoc(docGuid));
   await carry(there, here);
 
+  // Two devices may have filled it.
+  const { SizeLimit } = constants;
+  onTestFinished(() => void Object.assign(constants, { SizeLimit }));
+  Object.assign(constants, { SizeLimit: 4 });
   const save = (text: string) => body.save({ ...toBody(`<p>${text}</p>`), resourceNames: [picture.name] });
   expect(await Promise.all(["1", "2"].map(save))).toEqual([true, true]);
   const notes = await here.kb.docApi.getDocByTitle("note (unsent text)");

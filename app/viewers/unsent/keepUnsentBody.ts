@@ -33,7 +33,7 @@ export function keepUnsentBody(
     };
     const found = await Promise.allSettled(resourceNames.map(read));
     const resources = found.flatMap((outcome) => (outcome.status === "fulfilled" ? outcome.value : []));
-    const record = { ...fields, type: from.type, html, plainText, resources };
+    const record = { ...fields, type: from.type, html, plainText, resources, mayBeOverfull: true };
     const { docApi } = getNoteKbServices(store, fields);
     if (!from.protected) return docApi.createDoc(record);
     const key = fields.kbGuid === from.kbGuid ? password : store.getCertPassword(fields.kbGuid);
