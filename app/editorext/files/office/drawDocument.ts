@@ -86,13 +86,15 @@ function placeCropped(body: HTMLElement): void {
 function makeRoomForTurned(body: HTMLElement): void {
   for (const { parentElement, style } of body.querySelectorAll<HTMLElement>('img[style*="rotate"]')) {
     const place = parentElement?.style;
-    // One in front of the text or behind it takes none.
-    if (!place || place.width === "0px") continue;
+    if (!place) continue;
     const turn = (Number(/rotate\((.+?)deg/.exec(style.transform)?.[1]) * Math.PI) / 180;
     const [along, across] = [Math.abs(Math.cos(turn)), Math.abs(Math.sin(turn))];
     const [width, height] = [Number.parseFloat(style.width), Number.parseFloat(style.height)];
     const [roomWidth, roomHeight] = [width * along + height * across, width * across + height * along];
-    style.margin = `${(roomHeight - height) / 2}pt ${(roomWidth - width) / 2}pt`;
+    // One in front of the text or behind it takes only height.
+    const isOverText = place.width === "0px";
+    style.margin = `${(roomHeight - height) / 2}pt ${isOverText ? 0 : (roomWidth - width) / 2}pt`;
+    if (isOverText) continue;
     if (place.width !== "100%") place.width = `${roomWidth}pt`;
     place.height = `${roomHeight}pt`;
   }

@@ -266,6 +266,11 @@ const placePhoto = (degrees: number, crop = "") =>
 test.each([
   ["turned by 90 degrees", place(placePhoto(90)), 2],
   ["turned by 45 degrees", place(placePhoto(45)), 1],
+  [
+    "in front of the text",
+    place(placePhoto(90)).replaceAll("w:inline>", "w:anchor>").replace("<w:anchor>", "$&<w:wrapNone/>"),
+    2,
+  ],
   ["in a turned group", place(`<a:wgp><a:grpSpPr><a:xfrm rot="1800000"/></a:grpSpPr>${placePhoto(60)}</a:wgp>`), 2],
   [
     "of older programs",
