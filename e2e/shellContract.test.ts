@@ -1,11 +1,12 @@
 // Both shells have the same duties: the one over Chromium, and the one over Electron on a stand-in for its program.
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { PAGE_HOST, PAGE_ORIGIN } from "../main/bridge/addresses.ts";
 import { Translator } from "../main/menu/Translator.ts";
 import { ChromiumShell } from "../main/shell/chromium/ChromiumShell.ts";
 import { ElectronShell } from "../main/shell/electron/ElectronShell.ts";
@@ -26,7 +27,7 @@ const shells = [
 /** The end of a shell's program ends the process, or this does a little later. */
 const exit = vi.spyOn(process, "exit").mockImplementation(() => undefined as never);
 
-async function launch<Created extends Shell>(create: () => Created) {
+async function launch<Created extends Shell>(create: () => Created, hostPorts: Record<string, number> = {}) {
   const userData = mkdtempSync(join(tmpdir(), "shell-"));
   vi.stubEnv("ORVELLA_USER_DATA", userData);
   vi.stubEnv("ORVELLA_CHROMIUM_ARGS", "--headless --screen-info={1920x1200}");
@@ -37,7 +38,7 @@ async function launch<Created extends Shell>(create: () => Created) {
   });
   const shell = create();
   await shell.launch({
-    hostPorts: {},
+    hostPorts,
     rewriteHeaders: () => undefined,
     pageCookie: "ours=1",
     proxyCredentials: () => undefined,
@@ -49,7 +50,7 @@ async function launch<Created extends Shell>(create: () => Created) {
     window.events.on("closed", () => log.push(`${name} closed`));
     const evaluate = window.evaluate.bind(window);
     vi.spyOn(window, "evaluate").mockImplementation((script) => {
-      log.push(`${name} ${/(\w+)(\(\)|"\))/.exec(script)?.[1]}`);
+      log.push(`${name} ${/mayEnd|end|pagehide/.exec(script)?.[0]}`);
       return evaluate(script);
     });
     return window;
@@ -118,3 +119,34 @@ test.runIf(process.platform === "linux")(
     await expect.poll(() => exit.mock.calls.length).toBe(1);
   },
 );
+
+test("Chromium has written the text that a page leaves behind before it closes the page's window", async () => {
+  const site = createServer((_request, response) => {
+    response.setHeader("Content-Type", "text/html").end("<title>Note</title>");
+  }).listen(0, "127.0.0.1");
+  await once(site, "listening");
+  onTestFinished(() => void site.close());
+  const createShell = () => new ChromiumShell(chromium, pageScript);
+  const { shell, open } = await launch(createShell, { [PAGE_HOST]: (site.address() as AddressInfo).port });
+  const window = await open("window");
+  await window.load(`${PAGE_ORIGIN}/`);
+  await window.evaluate(`window.pageEnding = { mayEnd: async () => "yes", end: async () => {} };
+    addEventListener("pagehide", () => localStorage.setItem("left", "last words"));`);
+  askBeforeClosing(shell, window);
+
+  // Chromium ends the process that writes it without waiting for that, so it may not be written later.
+  const folder = join(shell.userDataDir, "chromium", "Default", "Local Storage", "leveldb");
+  const destroy = window.destroy.bind(window);
+  let written = "";
+  vi.spyOn(window, "destroy").mockImplementation(() => {
+    written = readdirSync(folder, "utf8")
+      .map((name) => readFileSync(join(folder, name), "latin1"))
+      .join("");
+    destroy();
+  });
+  // Only this shell's: those of the tests before may still come.
+  const ownExit = vi.spyOn(shell, "exit");
+  shell.quit();
+  await expect.poll(() => ownExit.mock.calls.length).toBe(1);
+  expect(written).toContain("last words");
+});

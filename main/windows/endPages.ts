@@ -23,13 +23,25 @@ const CHECK_EVERY_MS = 500;
 /** A page that hangs must not keep the user from closing or quitting: its end takes less than 15 s with the question before. */
 const ANSWER_MS = 3000;
 const END_MS = 10_500;
-/**
- * At its "pagehide" a page leaves behind what the disk hasn't taken yet. A busy one gets no turn for that while it is being
- * closed, so it hears the event before, too: when it has saved, or after this time. One that stands still for 3 s at a time
- * may hear it only after two of its standstills.
- */
+/** Early enough for one that stands still for 3 s at a time: it may hear a call only after two of its standstills. */
 const LEAVE_AFTER_MS = 4000;
-const LEAVE_SCRIPT = `window.pageEnding && dispatchEvent(new PageTransitionEvent("pagehide"))`;
+/** Chromium writes its local storage a second after a change, and may end before it has. */
+const WRITE_MS = 2000;
+/**
+ * At its "pagehide" a page leaves behind in the local storage what the disk hasn't taken yet. A busy one gets no turn for that
+ * while it is being closed, so it hears the event before, too. Tells whether there is more text now: a number is only the time
+ * at which a window has closed. From then on nothing can be typed there, since a note leaves its text only once.
+ */
+const LEAVE_SCRIPT = `window.pageEnding && (() => {
+  const countLetters = () => Object.values(localStorage).filter(isNaN).join("").length;
+  const before = countLetters();
+  dispatchEvent(new PageTransitionEvent("pagehide"));
+  if (countLetters() <= before) return false;
+  document.documentElement.inert = true;
+  // A frame that has the focus would still get the keys.
+  document.activeElement?.blur();
+  return true;
+})()`;
 
 const pages = new Map<Page, PageOptions>();
 let isWaiting = false;
@@ -50,9 +62,12 @@ async function askAll(asked: Page[], raised: PageAnswer[] = ["asks"]): Promise<P
 /** Lets the page save and lock its notes, then closes its window. */
 async function end(page: Page): Promise<void> {
   const saving = page.evaluate("window.pageEnding?.end()").catch(() => {});
-  const leave = () => page.evaluate(LEAVE_SCRIPT).catch(() => {});
-  const leaving = Promise.race([saving, delay(LEAVE_AFTER_MS)]).then(leave);
-  await Promise.race([Promise.all([saving, leaving]), delay(END_MS)]);
+  const leave = async () => {
+    await Promise.race([saving, delay(LEAVE_AFTER_MS)]);
+    const hasLeftText = await page.evaluate(LEAVE_SCRIPT);
+    if (hasLeftText === true) await delay(WRITE_MS);
+  };
+  await Promise.race([Promise.all([saving, leave().catch(() => {})]), delay(END_MS)]);
   page.destroy();
 }
 

@@ -47,6 +47,9 @@ const QUIET_SWITCHES = [
   "--disable-renderer-backgrounding",
   "--disable-breakpad",
   "--hide-crash-restore-bubble",
+  // Its local storage is written a second after a change, not five, or half a minute where pages write often. What still
+  // waits when Chromium ends may be lost.
+  "--enable-aggressive-domstorage-flushing",
   // No password is kept there, and a locked key ring would ask for its own at every start.
   "--password-store=basic",
   // Else the dock takes our windows for the browser's.
