@@ -19,6 +19,8 @@ export const constants = {
   TemplateAbstractImage: "template_abstract_image.png",
   /** Bytes of the largest attachment, and of the largest note with its resources. */
   SizeLimit: 104_857_600,
+  /** Bytes of the largest file that the server takes. */
+  FileSizeLimit: 115_343_360,
   /** Bytes of the largest note page. */
   HtmlSizeLimit: 10_485_760,
 } as const;

@@ -1,5 +1,6 @@
-import { describe, expect, inject, test } from "vitest";
+import { describe, expect, inject, onTestFinished, test, vi } from "vitest";
 import { CertEntity } from "../cert/CertEntity.ts";
+import { constants } from "../core/constants.ts";
 import { OrvCrypto } from "../core/OrvCrypto.ts";
 import {
   addNote,
@@ -56,6 +57,28 @@ describe("a protected note", () => {
     expect(await b.kb.docApi.decryptDoc(docGuid, PASSWORD)).toBe(false);
     await b.kb.docApi.encryptDoc(docGuid);
     expect(await cachedIds(b)).toEqual(["index.qmz"]);
+  });
+
+  test("that is too large for the server isn't sent at each sync, and takes in what other devices write", async () => {
+    const [a, b] = await twoDevicesWithCert();
+    const { docGuid } = await a.kb.docApi.createProtectedDoc(noteFields(a, secret), PASSWORD);
+    await carry(a, b);
+    for (const [{ kb }, html] of [
+      [a, "<p>theirs</p><p>secret</p>"],
+      [b, "<p>secret</p><p>ours</p>"],
+    ] as const)
+      await kb.docApi.saveHtml(docGuid, html, "", ["a.png"], { password: PASSWORD });
+    await carry(a, b);
+
+    const { FileSizeLimit } = constants;
+    onTestFinished(() => void Object.assign(constants, { FileSizeLimit }));
+    Object.assign(constants, { FileSizeLimit: 4 });
+    await upload(b);
+    expect((await unlockAndRead(b, docGuid))[0]).toBe("<p>theirs</p><p>secret</p><p>ours</p>");
+    const request = vi.spyOn(b.machine, "network");
+    expect(await upload(b)).toMatchObject([{ title: "note", err: { extern: "OrvErrorUploadFileExceedLimit" } }]);
+    // Only the record.
+    expect(request).toHaveBeenCalledOnce();
   });
 
   test("leaves nothing behind when its creation fails", async () => {

@@ -1,7 +1,7 @@
 import { union } from "es-toolkit";
 import { isLiteNote } from "../../base/index.ts";
 import { constants, isBodyId } from "../core/constants.ts";
-import { Code, OrvSdkError, ServerCode } from "../core/OrvSdkError.ts";
+import { Code, OrvSdkError, ServerCode, ServerExtern } from "../core/OrvSdkError.ts";
 import { type DataRow, newData, type NewData, type NoteKey } from "../data/DataEntity.ts";
 import type { StoredData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
@@ -75,8 +75,12 @@ export class OutgoingBodies extends DocComponent {
   }
 
   async sendPackage(doc: DocEntity, sealed: Pick<NewData, "data">): Promise<void> {
+    // Also for a package that is too large: the answer tells of what other devices have written.
     const { key = "" } = await this.docServer.uploadDocInfo(doc.kbGuid, doc);
     const data = new Blob([sealed.data]);
+    // The server refuses it so, but only after its last part, and at each sync anew.
+    if (data.size > constants.FileSizeLimit)
+      throw new OrvSdkError(Code.LimitError, "The file is too large", ServerExtern.UploadFileExceedLimit, true);
     await this.dataServer.uploadFile(doc.kbGuid, doc.docGuid, doc.docGuid, "document", key, data, constants.IndexQmz);
   }
 
