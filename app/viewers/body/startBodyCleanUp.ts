@@ -12,8 +12,8 @@ import { followOtherWindows } from "./saveBody.ts";
 import { listUnlockedNotes, lockForGood, lockUnlessShown } from "./unlockedNotes.ts";
 import { listUnwrittenBodies, storeUnwrittenBody } from "./unwrittenBodies.ts";
 
-/** A window's locks end a moment after its last word. */
-const CLOSING_MS = 1000;
+/** A window's locks end a moment after its last word, or seconds later when the disk takes nothing and its page stands still. */
+const CLOSING_MS = [1000, 10_000];
 
 /** What belongs to this device's other users waits for them. */
 function listOwn<Note extends NoteKey>(store: AppStore, notes: Note[]): Note[] {
@@ -63,10 +63,11 @@ export function startBodyCleanUp(store: AppStore): void {
     () => store.sync.isSyncing(),
     (isSyncing) => isSyncing || reportLockedBodies(store),
   );
-  const cleanUpSoon = debounce(() => cleanUp(store), CLOSING_MS);
+  const cleanUps = CLOSING_MS.map((ms) => debounce(() => cleanUp(store), ms));
   window.addEventListener("storage", ({ key, newValue }) => {
     // A long body may be left well after its window's last word.
-    if (key === KEY_WINDOW_CLOSED || (newValue && key?.startsWith(KEY_UNWRITTEN_BODY))) cleanUpSoon();
+    if (key === KEY_WINDOW_CLOSED || (newValue && key?.startsWith(KEY_UNWRITTEN_BODY)))
+      for (const cleanUpSoon of cleanUps) cleanUpSoon();
   });
   followOtherWindows(store);
   // A view that fails to store its changes leaves them behind when the page goes.
