@@ -17,10 +17,17 @@ const MOST_PICTURE_BYTES = 60_000_000;
 const DARKEST_GROUND = 70;
 
 const DOCUMENT_LOOKS = `
-  body { margin: 0; background: #d4d4d4; }
-  /* A page is as wide as on paper, and shrinks where there is less room. */
-  .docx-wrapper { zoom: min(1, calc(100vw / 850px)); padding: 20px 0 0 !important; background: none !important; }
-  .docx-wrapper > section.docx { margin-bottom: 20px !important; box-shadow: 0 1px 4px #0004 !important; }
+  /* Safari mistakes the angle of a length that isn't in pixels, so this one is turned into them. */
+  @property --room { syntax: "<length>"; inherits: true; initial-value: 0px; }
+  body { --room: 100vw; margin: 0; background: #d4d4d4; }
+  /* A page is as wide as on paper, and shrinks where there is less room. Firefox divides no lengths, but gives their angle. */
+  .docx-wrapper {
+    zoom: min(1, tan(atan2(var(--room), 850px)));
+    padding: 20px 0 0 !important;
+    background: none !important;
+  }
+  /* One that is wider still begins at the edge, from where one can scroll. */
+  .docx-wrapper > section.docx { margin: 0 auto 20px !important; box-shadow: 0 1px 4px #0004 !important; }
   /* Notes have their numbers as text. */
   section.docx > ol { margin: 12px 0; padding: 4px 0 0; border-top: 1px solid #888; list-style: none; }
   section.docx > article:has(+ article) { margin-bottom: 0; }

@@ -241,6 +241,22 @@ test("a Word file's sections begin a page only where they ask for it", async () 
   expect(further).toBeGreaterThan(left as number);
 });
 
+test("a Word file's pages shrink to their window, and of wider ones the left side can be reached", async () => {
+  const size = (width: number) => `<w:sectPr><w:pgSz w:w="${width}" w:h="12000"/></w:sectPr>`;
+  const word = packWord(
+    line(`<w:pPr>${size(12_000)}</w:pPr>${say("Upright")}`) + line(say("Lying")) + size(17_000),
+    [],
+    {},
+  );
+  const page = await show(await draw(word, "docx"));
+  const [upright, lying] = [...page.querySelectorAll("section")].map((each) => each.getBoundingClientRect());
+  const { width = 0 } = page.defaultView?.visualViewport ?? {};
+  expect(upright?.left).toBeGreaterThan(0);
+  expect(upright?.right).toBeLessThan(width);
+  expect(lying?.right).toBeGreaterThan(width);
+  expect(lying?.left).toBe(0);
+});
+
 test("a file full of large pictures stays light", async () => {
   // Noise, which no format makes small.
   const canvas = new OffscreenCanvas(2000, 2000);
