@@ -4,6 +4,11 @@ import { drawDiagram, getDrawingTheme } from "../../drawings/drawInFrame.ts";
 import { getElementByClass } from "../../utils/dom.ts";
 import { createSyntaxEmbed, type SyntaxKind } from "./common-syntax-embed-block/createSyntaxEmbed.ts";
 
+/** A wide one is made smaller only as long as it can be read. Only Chromium's style sheets can read its width. */
+export function keepReadable(drawing: SVGSVGElement | HTMLImageElement | null): void {
+  drawing?.style.setProperty("--readable-width", `${Number(drawing.getAttribute("width")) / 2}px`);
+}
+
 /** A diagram in the colours of the editor's theme, unless its kind says otherwise. */
 export function createDiagram(kind: DiagramKind, helpUrl: string, differences?: Partial<SyntaxKind>): EmbedClass {
   return createSyntaxEmbed({
@@ -17,6 +22,7 @@ export function createDiagram(kind: DiagramKind, helpUrl: string, differences?: 
       if (!isCurrent()) return;
       const holder = kind === "mermaid" ? element : getElementByClass(element, `editor-${kind}-svg`);
       holder.innerHTML = svg;
+      keepReadable(holder.querySelector("svg"));
     },
     ...differences,
   });

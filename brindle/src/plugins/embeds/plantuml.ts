@@ -7,7 +7,7 @@ import { createElement } from "../../utils/dom.ts";
 import { downloadImageToFile } from "../../utils/downloader.ts";
 import type { Drawing } from "./common-syntax-embed-block/createSyntaxEmbed.ts";
 import { storePicture } from "./common-syntax-embed-block/storedPictures.ts";
-import { createDiagram } from "./createDiagram.ts";
+import { createDiagram, keepReadable } from "./createDiagram.ts";
 
 const BASE64_DIGITS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/=";
 /** In the same order. A last group is filled up with zeros. */
@@ -32,6 +32,7 @@ async function showPicture({ element, isCurrent }: Drawing, address: string): Pr
   const hasLoaded = await new Promise<boolean>((resolve) => {
     image.addEventListener("load", () => {
       if (image.naturalWidth) image.width = image.naturalWidth;
+      keepReadable(image);
       resolve(true);
     });
     image.addEventListener("error", () => resolve(false));

@@ -1,4 +1,4 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test } from "vitest";
 import { drawnEmbed, embedOf, keepUploads, serveAnything, storedData } from "../../../../testing/drawnEmbeds.ts";
 import { commitComposition } from "../../../../testing/input.ts";
 import { openEditor } from "../../../../testing/openEditor.ts";
@@ -35,6 +35,17 @@ describe("editing a source", () => {
     const element = await drawnEmbed(e, 0);
     await e.press("ArrowLeft");
     expect(e.block(0).className).toContain("embed-caret-right");
+    expect(element.scrollWidth).toBe(element.clientWidth);
+  });
+
+  test("a wide diagram can be read, but a page for paper can make it fit", async () => {
+    const steps = Array.from({ length: 30 }, (_each, index) => `step${index}`);
+    const e = await openEditor([embedOf("mermaid", { mermaidText: `graph LR;${steps.join("-->")}` }), "‸"]);
+    const element = await drawnEmbed(e, 0);
+    expect(element.scrollWidth).toBeGreaterThan(element.clientWidth);
+    const sheet = document.head.appendChild(document.createElement("style"));
+    onTestFinished(() => sheet.remove());
+    sheet.textContent = "body [data-code] :is(svg, img) { min-width: 0 }";
     expect(element.scrollWidth).toBe(element.clientWidth);
   });
 
