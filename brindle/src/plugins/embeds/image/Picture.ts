@@ -119,6 +119,10 @@ export function writeSize(image: HTMLImageElement, size: Pick<Picture, "width" |
     writeAttribute(image, `data-${side}`, size[side]);
     writeAttribute(image, side, size[side] && `${size[side]}px`);
   }
+  // A drawing may have proportions but no size, and would shrink to a speck. In Safari one on the page tells how
+  // large it shows, so a copy is asked.
+  if (!size.width && image.naturalWidth && /\.svg\b/i.test(image.dataset.src ?? ""))
+    writeAttribute(image, "width", (image.cloneNode() as HTMLImageElement).naturalWidth);
 }
 
 export function writeComments(image: HTMLImageElement, ids: string[]): void {

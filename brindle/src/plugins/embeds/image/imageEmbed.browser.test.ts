@@ -51,6 +51,24 @@ test("a picture that fails to load keeps its fields, and shows when its file has
   expect(image.offsetWidth).toBeGreaterThan(0);
 });
 
+test("a drawing that has proportions but no size can be seen, and undo gives it back its size", async () => {
+  const drawing = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 10"/>')}`;
+  const note = await openMediaEditor([pictureBlock(["logo.svg"]), "‸"], {
+    callbacks: { onBuildResourceUrl: () => drawing },
+  });
+  const image = picture(note, "logo.svg") as HTMLImageElement;
+  const width = image.offsetWidth;
+  expect(width).toBeGreaterThan(100);
+  // Safari tells how large one on the page shows.
+  Object.defineProperty(image, "naturalWidth", { get: () => image.width });
+  await clickOn(image);
+  const knob = find(note, ".image-circular-right-bottom");
+  await dragPointer(knob, pointIn(knob, 0.5, -50));
+  expect(image.offsetWidth).toBeLessThan(width);
+  note.editor.undo();
+  expect(image.offsetWidth).toBe(width);
+});
+
 test("a photo that no browser shows comes as a file, and one that is stored as a picture says so and opens", async () => {
   const onOpenOffice = vi.fn(() => true);
   const note = await openMediaEditor([pictureBlock(["missing.heic"]), "‸"], { callbacks: { onOpenOffice } });
