@@ -1,16 +1,49 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { delay } from "../../../base/index.ts";
 import { reportWhenComplete } from "./reportWhenComplete.ts";
 
-test("long lines and wide tables of a legacy note are fitted, since nobody can scroll a picture", async () => {
+function openPage(content: HTMLElement) {
   const sendMessage = vi.fn();
   vi.stubGlobal("orvApp", { windowManager: { sendMessage } });
   const page = document.body.appendChild(document.createElement("div"));
-  const frame = document.createElement("iframe");
-  page.append(frame);
+  page.append(content);
   onTestFinished(() => {
     page.remove();
     vi.unstubAllGlobals();
   });
+  return { page, sendMessage };
+}
+
+async function recordRedFilm(size: { width: number; height: number }): Promise<Blob> {
+  const screen = Object.assign(document.createElement("canvas"), size);
+  const painter = screen.getContext("2d") ?? expect.unreachable();
+  const recorder = new MediaRecorder(screen.captureStream());
+  const film = new Promise<Blob>((resolve) => {
+    recorder.addEventListener("dataavailable", ({ data }) => resolve(data), { once: true });
+  });
+  recorder.start();
+  painter.fillStyle = "red";
+  painter.fillRect(0, 0, size.width, size.height);
+  await delay(300);
+  recorder.stop();
+  return film;
+}
+
+test("a film counts with its full height, and its first picture stands in its place", async () => {
+  const film = document.createElement("video");
+  film.src = URL.createObjectURL(await recordRedFilm({ width: 100, height: 700 }));
+  const { page, sendMessage } = openPage(film);
+  await reportWhenComplete(page, false);
+  expect(sendMessage.mock.lastCall?.[1]).toBeGreaterThanOrEqual(700);
+  const picture = page.querySelector("canvas") ?? expect.unreachable();
+  expect(picture.offsetHeight).toBe(700);
+  const [red = 0, green = 0] = picture.getContext("2d")?.getImageData(50, 350, 1, 1).data ?? [];
+  expect(red - green).toBeGreaterThan(200);
+});
+
+test("long lines and wide tables of a legacy note are fitted, since nobody can scroll a picture", async () => {
+  const frame = document.createElement("iframe");
+  const { page, sendMessage } = openPage(frame);
   const body = frame.contentDocument?.body ?? expect.unreachable();
   const cells = "<td>a long word</td>".repeat(30);
   body.innerHTML = `<pre>${"word ".repeat(200)}${"x".repeat(500)}</pre>

@@ -11,6 +11,7 @@ const QUIET_MS = 300;
 const MAX_WAIT_MS = 300_000;
 /** Something that changes for ever, such as an animation, must not hold the export up that long. */
 const MAX_RESTLESS_MS = 10_000;
+const MAX_FILM_MS = 30_000;
 /** While one is drawn, the next are read. Each takes a hundred megabytes. */
 const PICTURES_AT_ONCE = 4;
 
@@ -27,6 +28,26 @@ function isLoading(page: HTMLElement): boolean {
   const missing = pictures.filter((image) => !image.complete);
   for (const image of missing) image.loading = "eager";
   return missing.length > 0 || page.querySelector(".editor-embed.loading, .box-math-loading") !== null;
+}
+
+/** A film has no size before it is read, and is drawn too late for the capture each time that it comes into view. */
+async function showFirstPicture(player: HTMLMediaElement): Promise<void> {
+  if (!player.error) {
+    player.currentTime = 0.001;
+    await new Promise((resolve) => {
+      for (const event of ["seeked", "error"]) player.addEventListener(event, resolve, { once: true });
+    });
+  }
+  // What can't be played gets a card of its file.
+  while (player.parentElement?.ariaBusy) await delay(POLL_MS);
+  if (!(player instanceof HTMLVideoElement) || player.error || player.videoWidth === 0) return;
+  const picture = document.createElement("canvas");
+  // Sharp on paper, too, but dozens of large films have room in the memory.
+  const scale = Math.min(1, (2 * player.clientWidth) / player.videoWidth);
+  Object.assign(picture, { width: player.videoWidth * scale, height: player.videoHeight * scale });
+  picture.getContext("2d")?.drawImage(player, 0, 0, picture.width, picture.height);
+  Object.assign(picture.style, { display: "block", width: `${player.clientWidth}px`, maxWidth: "100%" });
+  player.replaceWith(picture);
 }
 
 /** Nobody can scroll a picture or a sheet of paper, so wide tables and long lines of code are made smaller. */
@@ -82,6 +103,8 @@ export async function reportWhenComplete(page: HTMLElement, isForPaper: boolean)
     await delay(POLL_MS);
   }
   observer.disconnect();
+  const players = [...page.querySelectorAll<HTMLMediaElement>("video, audio")];
+  await Promise.race([Promise.all(players.map(showFirstPicture)), delay(MAX_FILM_MS)]);
   if (isForPaper) await prepareForPaper(page);
   await document.fonts.ready;
   shrinkWhatScrolls(page);
