@@ -6,7 +6,7 @@ const KEEP_ADDRESS_MS = 60_000;
 /** Saving, as far as a page can do it alone. Gives the name in place of a path. */
 export function download(bytes: Uint8Array<ArrayBuffer>, ext: string, name?: string): string {
   const fileName = name || `${Date.now()}.${ext}`;
-  const href = URL.createObjectURL(new Blob([bytes], { type: mediaTypeOf(fileName) }));
+  const href = URL.createObjectURL(new Blob([bytes], { type: mediaTypeOf(fileName) || "application/octet-stream" }));
   Object.assign(document.createElement("a"), { href, download: fileName }).click();
   setTimeout(() => URL.revokeObjectURL(href), KEEP_ADDRESS_MS);
   return fileName;
