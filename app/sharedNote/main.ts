@@ -74,8 +74,10 @@ function showContent(host: HTMLElement, start: PublicStart): void {
     initLocalData: readContent(start),
     callbacks: {
       onGetPreviewInfo: showFile,
-      onBuildResourceUrl: (_editor, name) =>
-        `${location.origin}${start.filesPath}/${encodeURIComponent(name.replace(/^index_files\//, ""))}`,
+      onBuildResourceUrl(_editor, name, fileName) {
+        const address = `${location.origin}${start.filesPath}/${encodeURIComponent(name.replace(/^index_files\//, ""))}`;
+        return fileName ? `${address}?${new URLSearchParams({ fileName })}` : address;
+      },
     },
   };
   window.Brindle.createEditor(host, options, VISITOR);

@@ -29,7 +29,7 @@ export async function showUnsentTexts(editor: Editor, owner: string, look: Edito
       hideBlockIcon: true,
       hideComments: true,
       initLocalData: findUnsent(text.data, editor.data()),
-      callbacks: { onBuildResourceUrl: (_shown, name) => editor.buildResourceUrl(name) },
+      callbacks: { onBuildResourceUrl: (_shown, name, fileName) => editor.buildResourceUrl(name, fileName) },
     };
     const shown = createEditor(host, options, auth);
     close.addEventListener("click", () => {

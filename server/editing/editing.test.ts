@@ -454,6 +454,10 @@ describe("files", () => {
       download.headers.get("content-type"),
       download.headers.get("content-disposition"),
     ]).toEqual(["picture", "image/png", "attachment; filename*=UTF-8''%E5%9B%BE%20%221%22.png"]);
+    // Who opens a film's address sees it.
+    const [film] = (await note.json("/resources", formOf("film", "Sea.mp4"))) as string[];
+    const opened = await note.http(`/resources/${film}?fileName=Sea.mp4`);
+    expect(opened.headers.get("content-disposition")).toBe("inline; filename*=UTF-8''Sea.mp4");
     expect((await note.http(`${path}/preview/1`)).status).toBe(415);
   });
 

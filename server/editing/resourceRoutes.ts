@@ -78,11 +78,6 @@ function recognizeLink(address: string): Reply {
   return Reply.json({ url: toFrameAddress(url) ?? address, type: "webpage" });
 }
 
-function attachment(fileName: string): string {
-  const encoded = encodeURIComponent(fileName).replaceAll(/['()*]/g, (char) => `%${char.charCodeAt(0).toString(16)}`);
-  return `attachment; filename*=UTF-8''${encoded}`;
-}
-
 export function mountResourceRoutes(
   router: Router,
   routes: EditorRoutes,
@@ -130,6 +125,6 @@ export function mountResourceRoutes(
     const reply =
       resource.type === "application/pdf" ? Reply.ownFile(path, resource.type) : Reply.file(path, resource.type);
     if (call.param("name") !== THUMBNAIL_NAME) reply.header("cache-control", "private, max-age=86400, immutable");
-    return call.query("fileName") ? reply.header("content-disposition", attachment(call.query("fileName"))) : reply;
+    return reply.named(call.query("fileName"), /^(?:audio|video)\//.test(resource.type) ? "inline" : "attachment");
   });
 }

@@ -64,6 +64,13 @@ export class Reply {
     return this;
   }
 
+  /** Gives a file its name for whoever saves it. One that is "inline" still shows at its address. */
+  named(fileName: string, disposition: "attachment" | "inline"): this {
+    if (!fileName) return this;
+    const encoded = encodeURIComponent(fileName).replaceAll(/['()*]/g, (char) => `%${char.charCodeAt(0).toString(16)}`);
+    return this.header("content-disposition", `${disposition}; filename*=UTF-8''${encoded}`);
+  }
+
   async send(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const headers = Object.fromEntries(this.headers);
     if ("bytes" in this.body) {

@@ -43,12 +43,15 @@ async function createNote() {
     const form = visitor && new URLSearchParams({ userId: visitor.userId, password: PASSWORD });
     return (await server.visitor.fetch(form ? "POST" : "GET", path, form)).text();
   };
-  const statusOf = async (name: string) => (await server.visitor.fetch("GET", `${path}/resources/${name}`)).status;
-  return { note, path, visit, fileStatuses: () => Promise.all([shown, removed].map(statusOf)) };
+  const load = (name: string) => server.visitor.fetch("GET", `${path}/resources/${name}`);
+  const fileStatuses = () => Promise.all([shown, removed].map(async (name) => (await load(name)).status));
+  const savedNameOf = async (fileName: string) =>
+    (await load(`${shown}?fileName=${fileName}`)).headers.get("content-disposition");
+  return { note, path, visit, fileStatuses, savedNameOf };
 }
 
 test("a public note shows its present content and files, and nothing else, for as long as it is public", async () => {
-  const { note, visit, fileStatuses } = await createNote();
+  const { note, visit, fileStatuses, savedNameOf } = await createNote();
   expect(await visit()).not.toMatch(/Recipe|Two eggs/);
 
   await note.setParam("DOCUMENT_PUBLIC", "1");
@@ -57,6 +60,10 @@ test("a public note shows its present content and files, and nothing else, for a
     expect(page).not.toMatch(/a remark|a deleted cell|a digest|permission/);
   }
   expect(await fileStatuses()).toEqual([200, 404]);
+  expect([await savedNameOf("Cake.png"), await savedNameOf("Cake.exe")]).toEqual([
+    "inline; filename*=UTF-8''Cake.png",
+    null,
+  ]);
   for (const attempt of [
     () => bob.get(`/ks/note/${note.path}/members`),
     () => bob.get(`/ks/history/list/${note.path}`),

@@ -1,6 +1,6 @@
 import { type DocData, getAllResources } from "../../commons/index.ts";
 import type { User } from "../accounts/Users.ts";
-import { Resources } from "../editing/Resources.ts";
+import { extensionOf, Resources } from "../editing/Resources.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import { Reply } from "../http/Reply.ts";
@@ -119,6 +119,9 @@ export function mountNotePage(services: Services, router: Router): void {
     if (!resource) throw ApiError.missing("The file");
     // Served as a script, a note's file would count as one of ours.
     const type = /^(?:image|audio|video)\//.test(resource.type) ? resource.type : "application/octet-stream";
-    return Reply.file(files.path(resource.hash), type);
+    // A link that somebody passes on must not make a program of a file.
+    const [fileName, ending] = [call.query("fileName"), extensionOf(name)];
+    const isItsEnding = ending !== "" && extensionOf(fileName) === ending;
+    return Reply.file(files.path(resource.hash), type).named(isItsEnding ? fileName : "", "inline");
   });
 }

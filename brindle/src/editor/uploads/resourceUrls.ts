@@ -14,6 +14,8 @@ export interface NoteImage {
 }
 
 const ABSOLUTE_SOURCE = /^(https?|file|data|blob):/;
+/** Half a character, left where a program cut a long file name. No address can hold it. */
+const HALF_CHARACTER = /\p{Surrogate}/gu;
 
 function resourcePrefix(editor: Editor): string {
   return `${editor.apiServer()}/resources/`;
@@ -32,9 +34,8 @@ export function buildResourceUrl(
   if (editor.isLocal() && onBuildResourceUrl) return onBuildResourceUrl(editor, name, fileName ?? undefined);
 
   const token = options?.withToken ? getResourceToken(editor) : null;
-  const query = [token && `token=${token}`, fileName && `fileName=${encodeURIComponent(fileName)}`]
-    .filter(Boolean)
-    .join("&");
+  const shownName = fileName && encodeURIComponent(fileName.replaceAll(HALF_CHARACTER, "\ufffd"));
+  const query = [token && `token=${token}`, shownName && `fileName=${shownName}`].filter(Boolean).join("&");
   return resourcePrefix(editor) + encodeURIComponent(name) + (query && `?${query}`);
 }
 

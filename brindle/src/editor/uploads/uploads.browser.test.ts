@@ -33,8 +33,11 @@ test("names become addresses and back; states and addresses stay as they are", a
   };
   const { editor } = await openEditor([picture], { serverUrl: "wss://host/editor" }, { token: "T" });
   expect(["loading", "error"].map((name) => editor.buildResourceUrl(name))).toEqual(["loading", `${BASE}/error`]);
-  const url = editor.buildResourceUrl("a/b.png", "my file", { withToken: true });
-  expect([url, editor.resourceNameFromUrl(url)]).toEqual([`${BASE}/a%2Fb.png?token=T&fileName=my%20file`, "a%2Fb.png"]);
+  const url = editor.buildResourceUrl("a/b.png", "my file\ud83d", { withToken: true });
+  expect([url, editor.resourceNameFromUrl(url)]).toEqual([
+    `${BASE}/a%2Fb.png?token=T&fileName=my%20file%EF%BF%BD`,
+    "a%2Fb.png",
+  ]);
   expect(editor.getAllImages()).toEqual([
     { id: "_p", src: `${BASE}/a%20b.png`, fileName: "Sea.png" },
     { id: "_p", src: "data:,x", fileName: "" },

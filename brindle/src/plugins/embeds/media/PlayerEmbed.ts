@@ -76,7 +76,7 @@ class PlayerEmbed extends MediaEmbed {
       watchPlayer(editor, element, player, data);
     }
     if (onUpdateMediaSrc) onUpdateMediaSrc(editor, element, src, data);
-    else element.querySelector(this.kind)?.setAttribute("src", editor.buildResourceUrl(src));
+    else element.querySelector(this.kind)?.setAttribute("src", editor.buildResourceUrl(src, data.fileName));
   }
 }
 
