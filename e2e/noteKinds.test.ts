@@ -276,6 +276,20 @@ describe("a legacy note", () => {
     await closeTab();
   });
 
+  test("leaves hotkeys to the window while its page still loads", async () => {
+    await client.context.route("**/notePage.js*", () => {});
+    onTestFinished(() => client.context.unroute("**/notePage.js*"));
+    await page.keyboard.press("Control+p");
+    await page.locator("[role=combobox]:focus").waitFor();
+    await page.keyboard.type("Novel");
+    await page.getByRole("option", { name: "Novel" }).waitFor();
+    await page.keyboard.press("Enter");
+    await activePane(page).locator("iframe").waitFor();
+    // The window does the same by itself, a moment after the palette has gone.
+    await page.keyboard.press("Control+Shift+3");
+    await closeTab();
+  });
+
   test("is upgraded to lite Markdown, and back", async () => {
     await noteRow(page, "Old").click();
     await frame().getByText("bold").waitFor();

@@ -234,6 +234,8 @@ export class LegacyView {
   }
 
   focus(): void {
+    // A page that still loads would lose the hotkeys, which the window hears. It takes the focus when it is there.
+    if (!this.isInitialized && document.activeElement === document.body) return;
     this.frame?.focus();
     this.send("focus", { isSelectStart: false, restoreScrollbar: true });
   }
