@@ -82,6 +82,12 @@ export const textHooks = {
 
   getCaretPos: TextElement.getCaretPosOfBlock,
   createRange: TextElement.createBlockRange,
+  getAbstract: (block) =>
+    readBlockText(block)
+      .ops.map((op) =>
+        isBoxData(op) && op.attributes.type === BOX_TYPE.MATH ? `[${t("quickInsert.math")}]` : op.insert,
+      )
+      .join(""),
   getTextCommandStatus: TextElement.getTextCommandStatusOfBlock,
   executeTextCommand: (block, command, start, end, params) =>
     executeCommand(block, getTextElement(block), command, start, end, params),
@@ -124,12 +130,6 @@ export const textBlock: BlockClass = {
   handleKeydownEvent: (block, detail, event) =>
     ((isEnterOnly(event) || isShiftEnter(event)) && processQuickInput(getEditor(block), event, "")) ||
     handleBlockKeydownEvent(block, detail, event),
-  getAbstract: (block) =>
-    readBlockText(block)
-      .ops.map((op) =>
-        isBoxData(op) && op.attributes.type === BOX_TYPE.MATH ? `[${t("quickInsert.math")}]` : op.insert,
-      )
-      .join(""),
   accept: (block) => !getEditor(block).isTitleBlock(block),
 };
 

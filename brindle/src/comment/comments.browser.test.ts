@@ -39,6 +39,12 @@ test("a comment is written from the toolbar, answered, edited and deleted", asyn
   expect([callbacks.onLoad.mock.calls.length, callbacks.onCommentInserted.mock.calls.length]).toEqual([1, 1]);
 });
 
+test.each(["call", "[ ] call"])("the comment on the line %j quotes its words", async (line) => {
+  const e = await openEditor([line]);
+  e.editor.addBlockComment(e.block(0), "when?");
+  await expect.poll(() => all(e, ".comment-quote-container").map(({ textContent }) => textContent)).toEqual(["call"]);
+});
+
 test("a word that is still being composed is sent with its comment, and stays in one that is left", async () => {
   // Safari tells another element that the word has ended, or none.
   const hide = (event: Event) => event.stopImmediatePropagation();
