@@ -77,6 +77,17 @@ test.each<[string, string[], [number, number, number, number], string[]]>([
   expect(readCells(e)).toEqual(after);
 });
 
+test("a folded section is merged with its hidden lines", async () => {
+  const e = await openEditor(createTableDoc(["a|title|c"]));
+  await putCaret(e, 0, 1);
+  await e.type("\nhidden");
+  e.editor.executeBlockCommand("toHeading2", lineAt(e, 0, 1));
+  e.editor.collapseHeadingBlock(lineAt(e, 0, 1));
+  selectCells(e, 0, 0, 0, 2);
+  run(e, "mergeCells");
+  expect(readCells(e)).toEqual(["a+## title+hidden+c"].flatMap((cell) => Array(3).fill(cell).join("|")));
+});
+
 test("with its last row goes the table", async () => {
   const e = await openEditor(createTableDoc(PLAIN));
   selectCells(e, 0, 0, 2, 0);

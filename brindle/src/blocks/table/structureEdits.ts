@@ -75,7 +75,8 @@ function gatherContent(block: HTMLElement, target: GridCell, sources: GridCell[]
   const filled = getBlocksInCells(block, sources).filter((inner) => !isBlankLine(inner));
   const blocks = filled.map((inner) => blockData2DocBlock(saveData(inner)));
   if (blocks.length > 0) appendToCell(container, cloneDocument({ blocks, comments: {} }).blocks);
-  for (const inner of filled) editor.deleteBlock(inner, { localAction: true });
+  // A folded heading takes its hidden lines along.
+  for (const inner of filled.toReversed()) editor.deleteBlock(inner, { localAction: true });
   for (const inner of getAllBlocks(container).slice(0, -1)) {
     if (!isBlankLine(inner)) break;
     editor.deleteBlock(inner, { localAction: true });
