@@ -88,6 +88,14 @@ test("a folded section is merged with its hidden lines", async () => {
   expect(readCells(e)).toEqual(["a+## title+hidden+c"].flatMap((cell) => Array(3).fill(cell).join("|")));
 });
 
+test("after a table is pasted into cells, the caret is in the last that it filled", async () => {
+  const e = await openEditor(createTableDoc(PLAIN));
+  await putCaret(e, 0, 0);
+  await paste(e, { "text/html": "<table><tr><td>1</td><td rowspan=2>2</td></tr><tr><td>3</td></tr></table>" });
+  await e.type("x");
+  expect(readCells(e)).toEqual(["1|2x|c", "3|e|f", "g|h|i"]);
+});
+
 test("with its last row goes the table", async () => {
   const e = await openEditor(createTableDoc(PLAIN));
   selectCells(e, 0, 0, 2, 0);

@@ -108,7 +108,8 @@ export function pasteIntoCells(block: HTMLElement, { doc }: PasteData, detail: S
       appendToCell(container, unwrapComplexBlocks(doc, getContainerBlocks(doc, cellId)));
       for (const old of replaced.toReversed()) editor.deleteBlock(old, { localAction: true });
     }
-    selectCell(block, { row: area.endRow, col: area.endCol }, "end");
+    const last = pasted.getRealCell({ row: pasted.rowCount - 1, col: pasted.colCount - 1 });
+    selectCell(block, { row: startRow + last.row, col: startCol + last.col }, "end");
   });
   return true;
 }
