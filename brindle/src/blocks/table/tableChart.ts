@@ -1,14 +1,16 @@
 // The chart below a table that has the flag for it, drawn from the table's own cells.
 import type { Chart, ChartConfiguration } from "chart.js";
 import { range } from "es-toolkit";
+import { boxToText } from "../../../../commons/index.ts";
 import { toError } from "../../interface/errors.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { findEditor } from "../../editor/registry.ts";
 import { t } from "../../locale/i18n.ts";
 import { createElement } from "../../utils/elements.ts";
 import { loadChartLibrary } from "../../utils/loadChartLibrary.ts";
-import { getBlockPlainText } from "../blockData.ts";
+import { getBlockPlainText, readBlockText } from "../blockData.ts";
 import { getBlockToolsContainer } from "../blockElement.ts";
+import { isBoxData } from "../box/boxData.ts";
 import { hasTableFlag, readCellLook } from "./cellFormatting.ts";
 import { readChartData, type TableChartType } from "./chartData.ts";
 import { getGrid } from "./tableElement.ts";
@@ -56,11 +58,18 @@ function getRowColor(editor: Editor, block: HTMLElement, row: number): string {
   return own && own !== "transparent" ? own : (colors[(row - 1) % colors.length] ?? "");
 }
 
+/** With what mentions, dates and formulas say. A line break is a blank. */
+function readName(block: HTMLElement): string {
+  const texts = readBlockText(block).ops.map((op) => (isBoxData(op) && boxToText(op.attributes)) || op.insert);
+  return texts.join("");
+}
+
 function createConfig(editor: Editor, block: HTMLElement): ChartConfiguration<TableChartType> {
   const grid = getGrid(block);
+  // A date is no number, and a mention must not hide the one behind it.
   const readText = (row: number, col: number) =>
     getBlocksInCells(block, [grid.getRealCell({ row, col })])
-      .map(getBlockPlainText)
+      .map(row === 0 || col === 0 ? readName : getBlockPlainText)
       .join("\n");
   const texts = range(grid.rowCount).map((row) => range(grid.colCount).map((col) => readText(row, col)));
   const { type, labels, series } = readChartData(texts);

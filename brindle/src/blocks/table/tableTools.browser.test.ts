@@ -198,7 +198,11 @@ test("the block menu draws up a new table, and the handle selects one whole", as
 });
 
 test("the context menu shows a chart, which follows the cells", async () => {
-  const e = await openEditor(createTableDoc(["bar|x|y", "s|1|2"]));
+  const e = await openEditor(createTableDoc(["bar|x|y", "|1|2"]));
+  for (const col of [0, 1]) {
+    e.editor.selectBlock(lineAt(e, 1, col), 0);
+    await e.editor.insertBox("tag", null, { text: "t" }, { disableAppendSpace: true });
+  }
   const toggleChart = async (name: string) => {
     // A menu closes when it hears late of the caret that its own click has moved.
     await clickOn(cellAt(e, 1, 1));
@@ -213,7 +217,7 @@ test("the context menu shows a chart, which follows the cells", async () => {
   const { Chart } = window as unknown as typeof import("chart.js");
   await putCaret(e, 1, 2);
   await e.type("0");
-  await expect.poll(() => Chart.getChart(canvas)?.data.datasets[0]?.data).toEqual([1, 20]);
+  await expect.poll(() => Chart.getChart(canvas)?.data.datasets[0]).toMatchObject({ label: "t", data: [1, 20] });
 
   await putCaret(e, 0, 0);
   await e.press("Home", "Shift+End");
