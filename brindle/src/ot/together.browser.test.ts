@@ -1,7 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import type { DocBlock } from "../../../commons/index.ts";
 import type { TestEditor } from "../../testing/openEditor.ts";
-import { clickOn } from "../../testing/pointer.ts";
+import { clickOn, findShown, movePointer } from "../../testing/pointer.ts";
 import { splitTextBlock } from "../blocks/text-element/splitTextBlock.ts";
 import type { EditorError } from "../interface/errors.ts";
 import { getSetAsideDocs } from "./offlineDocs.ts";
@@ -142,6 +142,33 @@ describe("two editors of one note", () => {
     for (let count = 0; count < 3; count++) ann.editor.insertTextBlock(ann.editor.rootContainer(), 1, "new");
     await expect.poll(() => bob.texts().length).toBe(83);
     expect(watched.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  });
+
+  test("keep the toolbar over their words when the other adds a line above them, but not from under the pointer", async () => {
+    const { ann, bob } = await openBoth(["a", "b", "c", "one two"]);
+    await ann.select(3, 4, 3, 7);
+    ann.editor.updateTextToolbar(true);
+    const bar = (await findShown('[aria-label="Bold"]')).closest("[data-tippy-root]") ?? expect.unreachable();
+    const line = ann.block(3);
+    const readGap = () => line.getBoundingClientRect().top - bar.getBoundingClientRect().top;
+    const gap = readGap();
+    const addLine = () =>
+      bob.editor.insertTextBlock(bob.editor.rootContainer(), 0, "new", null, { focusToBlock: false });
+    // Who has just double-clicked the word, on which the bar then comes down.
+    await movePointer(line);
+    for (const count of [5, 6, 7]) {
+      addLine();
+      await expect.poll(() => ann.texts()).toHaveLength(count);
+      await expect.poll(readGap).toBeCloseTo(gap);
+      await ann.settle();
+    }
+
+    await movePointer(bar);
+    const { top } = bar.getBoundingClientRect();
+    addLine();
+    await expect.poll(() => ann.texts()).toHaveLength(8);
+    await ann.settle();
+    expect(bar.getBoundingClientRect().top).toBe(top);
   });
 
   test("draw the page anew when an edit finds it out of step with the document", async () => {

@@ -202,5 +202,8 @@ export function showOp(editor: Editor, op: DocOp, isOwn: boolean, before?: DocDa
   editor.updateComments();
   autoShowHideTemplates(editor);
   if (hadFocus && changes.shrunk.size > 0) editor.fixSelection({ autoScroll: false });
-  if (editor.textToolbar.isVisible()) editor.updateTextToolbar();
+  if (editor.textToolbar.isVisible()) {
+    editor.updateTextToolbar();
+    editor.textToolbar.updatePosition?.();
+  }
 }

@@ -37,6 +37,8 @@ export class TextToolbar extends TextToolbarBase {
   private readonly anchor = Object.assign(document.createElement("div"), { id: "editor-text-toolbar-popover-target" });
   private editor: Editor | null = null;
   private blocks: ToolbarBlocks | null = null;
+  /** After the pointer, that is. */
+  private hasMovedLast = false;
 
   constructor() {
     super();
@@ -76,8 +78,17 @@ export class TextToolbar extends TextToolbarBase {
     this.toolbar.updateStatus(editor, status);
   }
 
+  /**
+   * Under the pointer it stays, which may be about to press a button, or in a menu of the bar. A pointer that has only
+   * rested since the bar came along doesn't hold it: who double-clicks a word leaves it there.
+   */
   override updatePosition(): void {
-    this.toolbar.popover.updatePosition();
+    const { popover } = this.toolbar;
+    if (!this.hasMovedLast && popover.box()?.matches(":hover")) return;
+    if (!this.hasMovedLast)
+      document.addEventListener("mousemove", () => (this.hasMovedLast = false), { once: true, capture: true });
+    this.hasMovedLast = true;
+    popover.updatePosition();
   }
 
   hide(force?: boolean): void {
