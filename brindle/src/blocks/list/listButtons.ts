@@ -46,7 +46,7 @@ function getTaskButtons(editor: Editor, block: HTMLElement): CommandItem[] {
 
 export function getFixedButtons(block: HTMLElement): CommandItem[] {
   const editor = getEditor(block);
-  if (isViewingAsMindmap(block)) return [];
+  if (!editor.isBlockWritable(block) || isViewingAsMindmap(block)) return [];
   if (isCheckbox(block)) return editor.isMarkdownOnly() ? [] : getTaskButtons(editor, block);
   if (editor.options.disableMindmap) return [];
   return [

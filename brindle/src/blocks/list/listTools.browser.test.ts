@@ -133,6 +133,19 @@ test("the buttons of a to-do item mention somebody and set a date", async () => 
   await expect.poll(() => e.editor.autoSuggest.isVisible()).toBe(true);
 });
 
+test("an item that somebody else has locked has no buttons", async () => {
+  const blocks = parseLines(["[ ] task", "- item", "- free"]).map(({ block }) => block);
+  for (const block of blocks.slice(0, 2)) block.lock = { userId: "bob", displayName: "Bob", locked: 1 };
+  const e = await openEditor(blocks);
+  const hasButtons: boolean[] = [];
+  for (const index of blocks.keys()) {
+    await movePointer(e.block(index));
+    await expect.poll(() => e.block(index).classList.contains("hover")).toBe(true);
+    hasButtons.push(e.block(index).querySelector(".block-tools-button-container") !== null);
+  }
+  expect(hasButtons).toEqual([false, false, true]);
+});
+
 describe("the mind map", () => {
   const labels = () => Array.from(document.querySelectorAll(".editor-mindmap-node"), (node) => node.textContent);
   const hidden = () => Array.from(document.querySelectorAll(".editor-hidden"), (block) => block.textContent);
