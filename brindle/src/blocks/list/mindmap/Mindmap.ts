@@ -101,6 +101,7 @@ export function toMindmap(item: HTMLElement, { saveData = false, selectBlock = f
   if (!editor || editor.isHistory() || !isMappable(item)) return;
   const [first] = getRun(item);
   if (saveData) storeChoice(editor, first, true);
+  editor.blockCommentButton?.hide();
   (shownMaps.get(first) ?? new Mindmap(editor, first)).redraw();
   updateBlockToolsFixedButton(editor, first);
   updateBlockToolsFixedButton(editor, item);
