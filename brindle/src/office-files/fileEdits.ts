@@ -82,7 +82,6 @@ async function updateOfficeBlock(
     const block = findEmbedBlock(editor, id);
     if (block) notify(block, "progress", { percentage });
   };
-  if (!findEmbedBlock(editor, id)) return null;
   report(0);
   const src = await editor
     .uploadResource(file, (error, percentage) => error || report(percentage))
@@ -97,7 +96,6 @@ async function updateOfficeBlock(
 }
 
 async function updateOfficeBox(editor: Editor, id: string, file: File, editedSrc: string): Promise<HTMLElement | null> {
-  if (!editor.getBoxById(id)) return null;
   const src = await editor.uploadResource(file);
   const box = editor.isValid() ? editor.getBoxById(id) : null;
   const block = box && getParentBlock(box);
@@ -112,8 +110,19 @@ async function updateOfficeBox(editor: Editor, id: string, file: File, editedSrc
 
 /**
  * Gives a file new content. Null when its block or box is gone; rejects when the upload fails, and the file stays.
- * @param editedSrc What it was made from. If somebody else has replaced that meanwhile, both stay, and the new card is given.
+ * @param editedSrc What it was made from, when that isn't the present file. If somebody else has replaced that meanwhile,
+ * both stay, and the new card is given.
  */
-export function updateOffice(editor: Editor, kind: "block" | "box", id: string, file: File, editedSrc: string) {
-  return editor.runUpload(() => (kind === "block" ? updateOfficeBlock : updateOfficeBox)(editor, id, file, editedSrc));
+export async function updateOffice(
+  editor: Editor,
+  kind: "block" | "box",
+  id: string,
+  file: File,
+  editedSrc?: string,
+): Promise<HTMLElement | null> {
+  const [shown, update] =
+    kind === "block" ? [findEmbedBlock(editor, id), updateOfficeBlock] : [editor.getBoxById(id), updateOfficeBox];
+  if (!shown) return null;
+  const oldSrc = editedSrc ?? getFileData(editor, shown).src;
+  return editor.runUpload(() => update(editor, id, file, oldSrc));
 }

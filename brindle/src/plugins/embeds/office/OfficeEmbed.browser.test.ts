@@ -127,4 +127,8 @@ test("new content replaces the file it was made from and no other, and a failed 
   await Promise.all([update("late.pdf"), note.finishUploads()]);
   expect([0, 1].map((index) => embedDataOf(note, index).src)).toEqual(["new.pdf", "late.pdf"]);
   expect(embedDataOf(note, 1).fileName).toBe(FILE.fileName.replace(".", " (2)."));
+
+  const last = new File(["last"], "last.pdf");
+  await Promise.all([note.editor.updateOffice("block", note.block(0).id, last), note.finishUploads()]);
+  expect([0, 1].map((index) => embedDataOf(note, index).src)).toEqual(["last.pdf", "late.pdf"]);
 });
