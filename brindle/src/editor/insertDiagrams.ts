@@ -23,7 +23,7 @@ export function insertMermaid(
   return block;
 }
 
-/** Opens the diagram editor on the new block. */
+/** Opens the diagram editor on the new block. One that was inserted empty goes again when it isn't saved. */
 export function insertDrawIO(
   editor: Editor,
   container: Container,
@@ -32,7 +32,7 @@ export function insertDrawIO(
   options?: InsertBlockOptions,
 ): HTMLElement {
   const block = editor.insertEmbed(container, index, EMBED_TYPE.DRAWIO, { xml }, options);
-  notify(block, "edit", "new");
+  notify(block, "edit", xml ? undefined : "new");
   return block;
 }
 

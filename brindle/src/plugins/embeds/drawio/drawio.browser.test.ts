@@ -47,7 +47,7 @@ test("a new diagram is saved as a picture, which the next edit opens", async () 
   expect(files).toHaveLength(1);
 });
 
-test("a new diagram that is not saved leaves nothing behind, and without an editor for it no menu offers one", async () => {
+test("a new diagram that is not saved leaves only what it was given, and without an editor for it no menu offers one", async () => {
   const offers = ({ editor }: TestEditor) => findQuickInsertEntries(editor, "uml").length;
   const e = await openEditor(["a‸", "b"], { cdn: withEditorPage() });
   e.editor.insertDrawIO(null, -2, "");
@@ -55,6 +55,10 @@ test("a new diagram that is not saved leaves nothing behind, and without an edit
   await answerEdit("", "exit");
   expect([e.texts(), offers(e)]).toEqual([["a", "b"], 1]);
   expect(offers(await openEditor(["‸"]))).toBe(0);
+
+  e.editor.insertDrawIO(null, -2, "given");
+  await answerEdit("given", "exit");
+  expect(e.texts()).toContain("<embed:drawio>");
 });
 
 test("a diagram that could not be uploaded is a draft until a later save succeeds", async () => {
