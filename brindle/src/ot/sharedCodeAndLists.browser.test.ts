@@ -29,7 +29,7 @@ test("a mind map follows what somebody else writes, and closes when they delete 
   const note = await SharedNote.create(["- a", "  - b", "  - c"]);
   const [ann, bob] = [await note.open("ann"), await note.open("bob")];
   const find = (selector: string) => [...ann.editor.rootElement.querySelectorAll(selector)].map((e) => e.textContent);
-  toMindmap(ann.block(0), { saveData: true });
+  toMindmap(ann.block(0), {}, { saveData: true });
   await bob.select(1, -1);
   await bob.type("x\ny");
   await expect.poll(() => find(".editor-mindmap-node")).toEqual(["a", "bx", "y", "c"]);

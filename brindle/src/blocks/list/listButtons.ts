@@ -55,7 +55,7 @@ export function getFixedButtons(block: HTMLElement): CommandItem[] {
       element: createViewMindmapButton(block),
       infoText: t("list.viewAsMindMap"),
       data: block,
-      onClick: () => toMindmap(block, { saveData: true, selectBlock: true }),
+      onClick: () => toMindmap(block, {}, { saveData: true, selectBlock: true }),
     },
   ];
 }

@@ -95,8 +95,11 @@ function storeChoice(editor: Editor, item: HTMLElement, viewAsMindmap: boolean):
   if (editor.isBlockWritable(item)) modifyList(item, { viewAsMindmap }, { noFixStart: true });
 }
 
-/** Shows or redraws the map of the item's run. With `saveData` it opens again when the note is next loaded. */
-export function toMindmap(item: HTMLElement, { saveData = false, selectBlock = false } = {}): void {
+/**
+ * Shows or redraws the map of the item's run. With `saveData` it opens again when the note is next loaded.
+ * @param _options For the renderer. Ours takes none.
+ */
+export function toMindmap(item: HTMLElement, _options?: object, { saveData = false, selectBlock = false } = {}): void {
   const editor = findEditor(item);
   if (!editor || editor.isHistory() || !isMappable(item)) return;
   const [first] = getRun(item);
