@@ -28,7 +28,7 @@ test.each<[before: string, typed: string, after: string[]]>([
   expect(e.lines()).toEqual(after);
 });
 
-test.each(["######### a", " # a", "**a*", "1.5 a", "a - b"])("%j stays as it was typed", async (typed) => {
+test.each(["######### a", " # a", "**a*", "1.5 a", "a - b", "![a](b) "])("%j stays as it was typed", async (typed) => {
   const e = await openEditor(["‸"]);
   await e.type(typed);
   expect(e.stored(0)).toMatchObject({ type: "text", text: [{ insert: typed }] });

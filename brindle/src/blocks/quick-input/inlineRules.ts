@@ -62,9 +62,9 @@ export const codeBetweenBackticks: QuickInputRule = ({ editor, block, typed, bef
   return true;
 };
 
-/** "[label](address)" and a space. */
+/** "[label](address)" and a space. After "!" it stands for a picture, and stays if that has no web address. */
 export const markdownLink: QuickInputRule = ({ editor, block, before, lastRun }) => {
-  const match = /\)\s$/.test(lastRun) && /\[([^[\]]*)\]\((.+)\)\s$/.exec(lastRun);
+  const match = /\)\s$/.test(lastRun) && /(?<!!)\[([^[\]]*)\]\((.+)\)\s$/.exec(lastRun);
   if (!match) return false;
   const [whole, label, link = ""] = match;
   replaceStretch(editor, block, before.length - whole.length, before.length, label || link, { link });
