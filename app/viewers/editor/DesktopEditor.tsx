@@ -23,6 +23,17 @@ const Host = styled("div")({
   },
   // Boxes and carets in a line would each inherit the indent for a first line of their own.
   "& :where(.text-element) > *": { textIndent: 0 },
+  // The block that a link led to. A picture or a table covers the background, so there is a frame, too.
+  "& .editor-block.highlight > .block-content": {
+    borderRadius: "var(--editor-border-radius)",
+    outline: "2px solid var(--editor-block-entire-hover-embed-border-color)",
+    backgroundColor: "var(--editor-block-entire-hover-text-bg-color)",
+  },
+  "& .editor-block.removing-highlight > .block-content": {
+    borderRadius: "var(--editor-border-radius)",
+    outline: "2px solid transparent",
+    transition: "outline-color 1s, background-color 1s",
+  },
 });
 
 /** A change of any of these but the label, the style and the class ends the editor and makes a new one, so keep them stable. */
