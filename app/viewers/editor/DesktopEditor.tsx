@@ -24,12 +24,12 @@ const Host = styled("div")({
   // Boxes and carets in a line would each inherit the indent for a first line of their own.
   "& :where(.text-element) > *": { textIndent: 0 },
   // The block that a link led to. A picture or a table covers the background, so there is a frame, too.
-  "& .editor-block.highlight > .block-content": {
+  "& .editor-block.highlight > .block-content, & .editor-block.highlight .editor-mindmap-svg": {
     borderRadius: "var(--editor-border-radius)",
     outline: "2px solid var(--editor-block-entire-hover-embed-border-color)",
     backgroundColor: "var(--editor-block-entire-hover-text-bg-color)",
   },
-  "& .editor-block.removing-highlight > .block-content": {
+  "& .editor-block.removing-highlight > .block-content, & .editor-block.removing-highlight .editor-mindmap-svg": {
     borderRadius: "var(--editor-border-radius)",
     outline: "2px solid transparent",
     transition: "outline-color 1s, background-color 1s",

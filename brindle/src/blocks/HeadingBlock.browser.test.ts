@@ -39,6 +39,15 @@ test("a reader folds with the button, on the page only", async () => {
   expect(e.editor.data()).toEqual(before);
 });
 
+test("a jump to a block unfolds the sections around it, on the page only", async () => {
+  const e = await openEditor(NOTE);
+  for (const index of [2, 0]) e.editor.collapseHeadingBlock(e.block(index));
+  const before = structuredClone(e.editor.data());
+  e.editor.animateScrollToBlock(e.block(3));
+  expect(visible(e)).toBe("AaBbCc");
+  expect(e.editor.data()).toEqual(before);
+});
+
 test("a folded heading is deleted with its section, and undo brings all back unfolded", async () => {
   const e = await openEditor(NOTE);
   e.editor.collapseHeadingBlock(e.block(0));

@@ -6,6 +6,9 @@ import {
   getPreviousVisibleBlockInDeep,
 } from "../blocks/container/deepNavigation.ts";
 import { getAllBlocksInComplexBlock } from "../blocks/container/navigation.ts";
+import { revealBlock } from "../blocks/HeadingBlock.ts";
+import { isViewingAsMindmap } from "../blocks/list/mindmap/mindmapMarks.ts";
+import { getRun } from "../blocks/list/mindmap/mindmapTree.ts";
 import { SelectionDetailType } from "../interface/enums.ts";
 import { animatedScrollTo, getRangeRect, getScrollContainer, getScrollContainerRect } from "../utils/dom.ts";
 import type { Editor } from "./Editor.ts";
@@ -85,9 +88,19 @@ export function enterView(editor: Editor): boolean {
   return startBlock !== undefined && !editor.isTitleBlock(startBlock);
 }
 
-/** Brings the block's top to the middle of the window. */
-export function animateScrollToBlock(editor: Editor, block: HTMLElement): void {
+/**
+ * Brings the block's top to the middle of the window. Sections that hide it unfold, on this page only.
+ * @returns The block that shows it: of a list that is viewed as a mind map, the first item.
+ */
+export function animateScrollToBlock(editor: Editor, block: HTMLElement): HTMLElement {
+  const shown = isViewingAsMindmap(block) ? getRun(block)[0] : block;
+  revealBlock(shown, false);
   editor.settleHeights();
-  const { top } = getBlockContent(block).getBoundingClientRect();
-  void animatedScrollTo(editor.rootElement, getView(editor).scroller.scrollTop + top - window.innerHeight / 2);
+  const { scroller } = getView(editor);
+  const getDistance = () => getBlockContent(shown).getBoundingClientRect().top - window.innerHeight / 2;
+  void animatedScrollTo(editor.rootElement, scroller.scrollTop + getDistance()).then(() => {
+    // Pictures that were loaded meanwhile have moved it.
+    if (shown.isConnected) scroller.scrollTop += getDistance();
+  });
+  return shown;
 }

@@ -134,6 +134,13 @@ test("a jump finds its block while the heights on the way are only guessed, also
   await jump(COUNT / 3);
 });
 
+test("a jump finds its block although a picture above it loads meanwhile", async () => {
+  const e = await openEditor(Array<string>(100).fill("line"));
+  e.editor.animateScrollToBlock(e.block(70));
+  e.block(1).style.paddingBottom = "400px";
+  await expect.poll(() => Math.abs(e.block(70).getBoundingClientRect().top - innerHeight / 2)).toBeLessThan(50);
+});
+
 test("line numbers count what is skipped", async () => {
   const e = await openEditor(createMixedDoc(), { lineNumber: true });
   // The width tells how many digits there are.

@@ -180,6 +180,12 @@ describe("the mind map", () => {
     await expect.poll(() => document.querySelector(".to-mindmap-highlight")).toBeNull();
   });
 
+  test("is where a jump to one of its items leads", async () => {
+    const e = await openMapped([...Array.from({ length: 60 }, () => "above"), "- a", "  - b"]);
+    expect(e.editor.animateScrollToBlock(e.block(61))).toBe(e.block(60));
+    await expect.poll(() => Math.abs(e.block(60).getBoundingClientRect().top - innerHeight / 2)).toBeLessThan(50);
+  });
+
   test("takes nothing from an input method or an emoji picker", async () => {
     const e = await openMapped(["above", "- a", "  - b"]);
     await expect.poll(hidden).toEqual(["b"]);
