@@ -1,3 +1,5 @@
+import { useState } from "react";
+import { flushSync } from "react-dom";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { renderPage } from "../testing/renderPage.tsx";
@@ -5,12 +7,18 @@ import { EditorFindDialog } from "./EditorFindDialog.tsx";
 
 test.each([false, true])("the bar hands its texts on and keeps them; replacing disabled: %s", async (disabled) => {
   const host = { onFindInput: vi.fn(), onFind: vi.fn(), onReplace: vi.fn(), onReplaceAll: vi.fn(), onClose: vi.fn() };
-  renderPage(
-    <div>
-      <input aria-label="note" />
-      <EditorFindDialog {...host} disabledReplace={disabled} />
-    </div>,
-  );
+  let leave = () => {};
+  const Host = () => {
+    const [active, setActive] = useState(true);
+    leave = () => flushSync(() => setActive(false));
+    return (
+      <div>
+        <input aria-label="note" />
+        <EditorFindDialog active={active} {...host} disabledReplace={disabled} />
+      </div>
+    );
+  };
+  renderPage(<Host />);
   await page.getByLabelText("note").click();
   await userEvent.keyboard("{ControlOrMeta>}f{/ControlOrMeta}ab{Enter}");
   expect(host.onFindInput.mock.calls).toEqual([["a"], ["ab"]]);
@@ -29,4 +37,9 @@ test.each([false, true])("the bar hands its texts on and keeps them; replacing d
   expect(host.onClose).toHaveBeenCalledOnce();
   await userEvent.keyboard("{ControlOrMeta>}f{/ControlOrMeta}");
   await expect.element(page.getByRole("textbox", { name: "Find" })).toHaveValue("ab");
+
+  // Another tab comes up.
+  leave();
+  expect(page.getByRole("search", { includeHidden: true }).element().checkVisibility()).toBe(false);
+  expect(host.onClose).toHaveBeenCalledTimes(2);
 });

@@ -3,7 +3,7 @@ import IconButton from "@mui/material/IconButton";
 import InputBase from "@mui/material/InputBase";
 import { styled } from "@mui/material/styles";
 import { ChevronRight, X } from "lucide-react";
-import { type KeyboardEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useText } from "../texts/useText.ts";
 import { isComposingKey } from "../uikit/controls/isComposingKey.ts";
@@ -37,6 +37,8 @@ const Bar = styled("div")(({ theme }) => ({
 }));
 
 interface EditorFindDialogProps {
+  /** Whether the view is on show. The bar closes when another tab is, but keeps its texts. */
+  active: boolean;
   onFindInput: (text: string) => void;
   onFind: (text: string) => void;
   onReplace: (text: string, replacement: string) => void;
@@ -55,18 +57,15 @@ function onEnter(action: () => void) {
 
 /** The find and replace bar of a view that searches by itself. It opens on their shortcuts while that view shows. */
 export function EditorFindDialog(props: EditorFindDialogProps) {
-  const { onFindInput, onFind, onReplace, onReplaceAll, onClose, disabledReplace = false } = props;
+  const { active, onFindInput, onFind, onReplace, onReplaceAll, onClose, disabledReplace = false } = props;
   const text = useText();
   const [shown, setShown] = useState(false);
   const [expanded, setExpanded] = useState(false);
   const [keyword, setKeyword] = useState("");
   const [replacement, setReplacement] = useState("");
-  const bar = useRef<HTMLDivElement>(null);
   const findField = useRef<HTMLInputElement>(null);
 
   const open = (event: Event, withReplacement: boolean) => {
-    // The views of the other tabs hear the key too.
-    if (!bar.current?.parentElement?.checkVisibility({ visibilityProperty: true })) return;
     event.preventDefault();
     flushSync(() => {
       setShown(true);
@@ -75,13 +74,21 @@ export function EditorFindDialog(props: EditorFindDialogProps) {
     findField.current?.focus();
     findField.current?.select();
   };
-  useHotkey("mod+f", (event) => open(event, expanded));
-  useHotkey("mod+h", (event) => open(event, true), { enabled: !disabledReplace });
+  useHotkey("mod+f", (event) => open(event, expanded), { enabled: active });
+  useHotkey("mod+h", (event) => open(event, true), { enabled: active && !disabledReplace });
 
   const close = () => {
     setShown(false);
     onClose();
   };
+
+  // Who comes back to this tab goes on in the note, so Enter would go there while the bar still asked for it.
+  if (shown && !active) setShown(false);
+  const leave = useEffectEvent(onClose);
+  useLayoutEffect(() => {
+    if (!active) leave();
+  }, [active]);
+
   const find = () => onFind(keyword);
   const replace = () => onReplace(keyword, replacement);
   const findLabel = text("editorFindDialog.find");
@@ -89,9 +96,8 @@ export function EditorFindDialog(props: EditorFindDialogProps) {
 
   return (
     <Bar
-      ref={bar}
       role="search"
-      hidden={!shown}
+      hidden={!shown || !active}
       onKeyDown={(event) => event.key === "Escape" && !isComposingKey(event) && close()}
     >
       <IconButton

@@ -132,8 +132,9 @@ export const NormalNoteEditor = observer(function NormalNoteEditor(props: NoteVi
           )}
         </div>
       </div>
-      {isActive && (
+      {!isExtra && (
         <EditorFindDialog
+          active={isActive}
           disabledReplace={view.isReadOnly}
           onFindInput={(keyword) => view.send("find", { keyword })}
           onFind={(keyword) => view.send("findNext", { keyword })}
@@ -141,7 +142,7 @@ export const NormalNoteEditor = observer(function NormalNoteEditor(props: NoteVi
           onReplaceAll={(keyword, replaceContent) => view.send("replaceAll", { keyword, replaceContent })}
           onClose={() => {
             view.send("closeFind", {});
-            view.focus();
+            if (isActive) view.focus();
           }}
         />
       )}
