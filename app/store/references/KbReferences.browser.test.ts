@@ -21,8 +21,8 @@ const noteOf = (title: string, ...blocks: DocBlock[]): DocData => ({
 const snapshot = (doc: string): DocBlock => ({ id: "s", type: "embed", embedType: "snapshot", embedData: { doc } });
 
 function openIndex(appId: string = crypto.randomUUID(), references = new KbReferences(appId)) {
-  const update = (docId: string, ver: number, data: DocData) =>
-    references.updateDatumByDoc({ appId, docId, data, ver, syncVer: 0 });
+  const update = (docId: string, ver: number, data: DocData, syncVer = ver) =>
+    references.updateDatumByDoc({ appId, docId, data, ver, syncVer });
   const backlinks = (docGuid: string) => references.index.findRefedByWithDetail(docGuid).map(({ blockId }) => blockId);
   return { appId, references, update, backlinks };
 }
@@ -52,7 +52,8 @@ test("backlinks list a block once, links to the note first, and follow edits", a
 
   await update("A", 1, noteOf("The same version is not read again"));
   expect(backlinks("G")).toHaveLength(2);
-  await update("A", 2, noteOf("A", block("1", link("x", "G", "B"))));
+  await update("A", 2, noteOf("Not sent yet"), 1);
+  await update("A", 2, noteOf("A", block("1", link("x", "G", "B"))), 1);
   expect(backlinks("G")).toEqual(["A:1"]);
 });
 

@@ -150,7 +150,9 @@ export class KbReferences {
   private indexDoc({ docId, data, ver, syncVer }: ChangedDoc): string[] {
     if (!data) Logger.warn(`${this.kbGuid}:${docId} gives null data`);
     const known = this.current.getDocVersion(docId);
-    if (!data || (known?.ver === ver && known.syncVer === syncVer)) return [];
+    // All edits that wait for the service are one version.
+    const isKnown = ver === syncVer && known?.ver === ver && known.syncVer === syncVer;
+    if (!data || isKnown) return [];
     return this.current.upsertDoc(docId, data, ver, syncVer);
   }
 
