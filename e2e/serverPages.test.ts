@@ -1,4 +1,7 @@
 import { randomUUID } from "node:crypto";
+import { once } from "node:events";
+import { createServer, get } from "node:http";
+import type { AddressInfo } from "node:net";
 import { chromium, type Page } from "playwright-core";
 import { afterAll, expect, inject, onTestFinished, test } from "vitest";
 import { findChromium } from "../scripts/findChromium.mjs";
@@ -152,4 +155,34 @@ test("a long public note is printed to its end", async () => {
   await page.getByText("Line 98.").waitFor();
   const sheets = (await page.pdf()).toString("latin1").match(/\/Type \/Page\b/g);
   expect(sheets?.length).toBeGreaterThan(2);
+});
+
+test("the application can be installed from behind a login, and a shared note's page can't", async () => {
+  const { port } = new URL(serverUrl);
+  const proxy = createServer(({ url, headers }, response) => {
+    if (!headers.cookie?.includes("login=done")) return void response.writeHead(401).end();
+    get({ host: "127.0.0.1", port, path: url, headers }, (answer) =>
+      answer.pipe(response.writeHead(answer.statusCode ?? 500, answer.headers)),
+    );
+  }).listen(0, "127.0.0.1");
+  onTestFinished(() => proxy.close().closeAllConnections());
+  await once(proxy, "listening");
+  const url = `http://localhost:${(proxy.address() as AddressInfo).port}`;
+
+  // Nothing can be installed from a private window, which other contexts are.
+  const context = await chromium.launchPersistentContext("", { executablePath: findChromium() });
+  onTestFinished(() => context.close());
+  await context.addCookies([{ name: "login", value: "done", url }]);
+  const page = await context.newPage();
+  const session = await context.newCDPSession(page);
+  const failures = async (path: string) => {
+    await page.goto(url + path);
+    const { installabilityErrors } = await session.send("Page.getInstallabilityErrors");
+    return installabilityErrors.map(({ errorId }) => errorId);
+  };
+  expect(await failures("/")).toEqual([]);
+
+  const note = await TestNote.create(await signUp(), { title: "Recipe" });
+  await note.setParam("DOCUMENT_PUBLIC", "1");
+  expect(await failures(`/share-plus/note/${note.path}`)).toEqual(["no-manifest"]);
 });
