@@ -51,7 +51,8 @@ export class NoteTemplates {
   connect(): Disposer {
     const { store, props } = this.view;
     const owner = new Owner();
-    if (this.view.startsEditing && store.templates.kbTemplates.length === 0) store.templates.refresh();
+    // Only an empty note offers them.
+    if (!props.note.abstractText && store.templates.kbTemplates.length === 0) store.templates.refresh();
     owner.own(
       reaction(
         () => this.docTemplates,
