@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { markdown2Doc } from "../../../commons/index.ts";
 import type { DocApi } from "../../../sdk/index.ts";
-import { hideCustomStyle, loadCustomDataFromDoc } from "./customStyle.ts";
+import { hideCustomStyle, isCustomStyleNote, loadCustomDataFromDoc } from "./customStyle.ts";
 import { keepLocalCss } from "./keepLocalCss.ts";
 
 /** What the server says; undefined without a network. */
@@ -35,8 +35,13 @@ test("the style note's CSS blocks style the page until the note is renamed", asy
   expect(shownRules()).toBe("");
   hideCustomStyle(false);
   expect(getComputedStyle(document.body).order).toBe("3");
+
+  // Without a network the record has its new title long before this save.
+  const record = { title: "Plain", kbGuid: "kb", docGuid: "note" };
+  expect(isCustomStyleNote(record)).toBe(true);
   await save("Orvella.custom", 2, ["css", "body { order: 3 }"]);
   expect(shownRules()).toBe("");
+  expect(isCustomStyleNote(record)).toBe(false);
 });
 
 test("rules apply only up to the version that the server has called the user's own", async () => {

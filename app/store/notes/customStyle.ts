@@ -18,7 +18,8 @@ const STYLE_ID = "orvella-user-custom-style";
 
 export function isCustomStyleNote(value: Pick<DocEntity, "title" | "kbGuid" | "docGuid"> | DocData): boolean {
   if ("blocks" in value) return getDocTitle(value) === CUSTOM_STYLE_NOTE_TITLE;
-  return value.title.trim().toLowerCase() === CUSTOM_STYLE_NOTE_TITLE;
+  // One that was renamed still has to give up its rules.
+  return value.docGuid === rules.docGuid || value.title.trim().toLowerCase() === CUSTOM_STYLE_NOTE_TITLE;
 }
 
 /** Code in any other language, scripts above all, is only text. */
