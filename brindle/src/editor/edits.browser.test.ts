@@ -148,11 +148,15 @@ describe("events", () => {
     expect(readCells(e)).toEqual(["a|b!?"]);
   });
 
-  test("at maxLength only Backspace works", async () => {
+  test("at maxLength no key adds to the text, but all others work", async () => {
     const e = await openEditor(["a", "b‸"], { maxLength: 3 });
-    await e.type("cd");
+    await e.type("cd\n");
     await e.press("Backspace", "e");
     expect(e.lines()).toEqual(["a", "be‸"]);
+    await e.press("ArrowLeft", "Shift+ArrowLeft", "f", "g");
+    expect(e.lines()).toEqual(["a", "f‸e"]);
+    await e.press("Delete", "Control+z", "Control+a", "Control+x");
+    expect(e.texts()).toEqual([""]);
   });
 
   test.each([

@@ -1,11 +1,11 @@
+import { exceedsMaxLength } from "../../blocks/clipboard/pasteText.ts";
 import { releaseHeight } from "../../blocks/container/heldHeight.ts";
 import { isEditingKey } from "../../blocks/keyboard/blockKeys.ts";
 import { Keydown } from "../../blocks/keyboard/Keydown.ts";
 import { takeKeyboardSelection } from "../../blocks/keyboard/keyboardSelection.ts";
-import { isCompositingKeydownInSafari } from "../../blocks/keyboard/keyboardTypes.ts";
+import { isCompositingKeydownInSafari, isPrintableKey } from "../../blocks/keyboard/keyboardTypes.ts";
 import { clientType } from "../../utils/client.ts";
 import type { Editor } from "../Editor.ts";
-import { countCharacters } from "../textEdits.ts";
 import { finishDroppedComposition } from "./composition.ts";
 import { isFormField, rememberEvent } from "./inputEvents.ts";
 import { passesOn } from "./passingTab.ts";
@@ -39,8 +39,10 @@ export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
     if (event.key === "Enter") event.preventDefault();
     return;
   }
-  const { maxLength } = editor.options;
-  if (maxLength && event.key !== "Backspace" && countCharacters(editor) >= maxLength) {
+  // Option types characters on a Mac, and so does AltGr, which Windows reports as Ctrl and Alt.
+  const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState("AltGraph");
+  const writes = event.key === "Enter" || (isPrintableKey(event.key) && !isCommand);
+  if (writes && exceedsMaxLength(editor, 1)) {
     event.preventDefault();
     return;
   }
