@@ -130,6 +130,15 @@ describe("web pages", () => {
     expect(new CellGrid(table).getCell({ row: 1, col: 1 })).toMatchObject({ row: 0, rowSpan: 2 });
   });
 
+  test.each([
+    ["<col width=300><col width=64 span=2><col width=140>", "<td width=300>a<td width=64>b", [300, 100, 100, 140]],
+    ["<colgroup span=2 width=64></colgroup><colgroup width=140></colgroup>", "<td>a", [100, 100, 140, 100]],
+    ["<colgroup width=140><col width=300><col width='100%'><col span=999></colgroup>", "<td>a", [300, 100, 100, 100]],
+  ])("the widths that a spreadsheet names beside the cells widen columns: %s", (columns, firstRow, colsWidth) => {
+    const html = `<table>${columns}<tr>${firstRow}<tr><td>1<td>2<td>3<td>4</table>`;
+    expect(html2Doc(html)?.blocks[0]).toMatchObject({ colsWidth });
+  });
+
   test("a span that means all columns makes no column of its own", () => {
     const rows =
       "<tr><th colspan=100>h</th></tr><tr><td>a</td><td colspan=2>b</td></tr><tr><td colspan=999>c</td></tr>";

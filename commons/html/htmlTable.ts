@@ -41,14 +41,25 @@ function widthOf(cell: HTMLTableCellElement): number {
   return text.endsWith("%") && number <= 100 ? Math.floor((PAGE_WIDTH * number) / 100) : number;
 }
 
+/** What spreadsheets name beside the cells, for each of `columns`. A share in per cent is too small a number to count. */
+function readNamedWidths(table: HTMLTableElement, columns: number[]): number[] {
+  const widths: number[] = [];
+  for (const element of table.querySelectorAll<HTMLTableColElement>("col, colgroup:not(:has(col))")) {
+    const width = Number.parseInt(element.getAttribute("width") ?? "", 10) || 0;
+    // A page may write a span of 1000 into each.
+    const end = Math.min(widths.length + element.span, (columns.at(-1) ?? 0) + 1);
+    while (widths.length < end) widths.push(width);
+  }
+  return columns.map((col) => widths[col] ?? 0);
+}
+
 type Slots = (HTMLTableCellElement | undefined)[];
 
 /** Pages write spans such as 100 for "all columns". A column in which no cell begins is none. */
-function withoutEmptyColumns(rows: Slots[]): Slots[] {
+function findColumns(rows: Slots[]): number[] {
   const colCount = rows.reduce((count, slots) => Math.max(count, slots.length), 0);
   const columns = Array.from({ length: colCount }, (_, col) => col);
-  const begun = columns.filter((col) => col === 0 || rows.some((slots) => slots[col] && slots[col] !== slots[col - 1]));
-  return rows.map((slots) => begun.map((col) => slots[col]));
+  return columns.filter((col) => col === 0 || rows.some((slots) => slots[col] && slots[col] !== slots[col - 1]));
 }
 
 /**
@@ -72,9 +83,11 @@ export function createGrid(table: HTMLTableElement) {
       for (const below of spanned) for (let across = col; across < end; across++) below[across] = cell;
     }
   }
-  const rows = withoutEmptyColumns(layout);
+  const columns = findColumns(layout);
+  const rows = layout.map((slots) => columns.map((col) => slots[col]));
   if (claimsTooManyCells(rows.length, rows[0]?.length ?? 0, cellCount)) return undefined;
 
+  const namedWidths = readNamedWidths(table, columns);
   const getCellData = ({ row, col }: CellPosition): Slot | undefined => {
     const cell = rows[row]?.[col];
     if (!cell) return undefined;
@@ -89,12 +102,15 @@ export function createGrid(table: HTMLTableElement) {
     rowCount: rows.length,
     colCount: rows[0]?.length ?? 0,
     getCellData,
-    /** The smallest width of the cells that begin in the column; 0 when there is none to believe. */
+    /** The smallest width of the cells that begin in the column, else the column's own; 0 when there is none to believe. */
     getColumnWidth(col: number): number {
       const slots = rows.map((_, row) => getCellData({ row, col }));
       const widths = slots.flatMap((slot) => (slot && !slot.virtual ? [widthOf(slot.cell)] : []));
       const least = widths.reduce((a, b) => Math.min(a, b), widths[0] ?? 0);
-      return least < MIN_COLUMN_WIDTH ? 0 : least;
+      if (least >= MIN_COLUMN_WIDTH) return least;
+      // They suit smaller letters than ours, so they only widen a column.
+      const named = namedWidths[col] ?? 0;
+      return named > DEFAULT_COLUMN_WIDTH ? named : 0;
     },
   };
 }
