@@ -141,6 +141,9 @@ test("which entries a block gets", async () => {
   expect(texts(0).join()).toMatch(/^Styles,,Common,Early,.*Link,.*Y,Z/);
   expect(texts(0)).not.toContain("Text");
   expect(texts(1)).toEqual(["Actions", "Copy", "(Cut)", "(Delete)", "(Locked by Bob)", "Comment", "-", "Insert below"]);
+  expect(texts(0)).toContain("Web Page");
+  const lite = await openEditor([""], { markdownOnly: true });
+  expect(getBlockCommands(lite.block(0)).map(({ text }) => text)).not.toContain("Web Page");
 });
 
 test("the handle skips the title, and a click on it selects the block", async () => {

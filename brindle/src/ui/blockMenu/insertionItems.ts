@@ -39,7 +39,7 @@ async function insertFormulaBlock(editor: Editor, block: HTMLElement): Promise<v
 
 function getOwnItems(block: HTMLElement): BlockMenuItem[] {
   return [
-    { id: "", text: t("command.common"), groupHeader: true, order: 1 },
+    { id: "", text: t("command.common"), groupHeader: true, order: 1, supportMarkdown: true },
     {
       id: "",
       text: t("link.linkMenuName"),
@@ -81,9 +81,10 @@ function compare(a: BlockMenuItem, b: BlockMenuItem): number {
 }
 
 export function getInsertionItems(editor: Editor, block: HTMLElement): CommandItem[] {
+  const own = getOwnItems(block).filter(({ supportMarkdown }) => supportMarkdown || !editor.isMarkdownOnly());
   const offersText = !isEmptyTextBlock(block);
   const ofTypes = [...getAllBlockMenuItems(editor)].filter(([, type]) => offersText || type !== BLOCK_TYPE.TEXT);
-  return [...getOwnItems(block), ...ofTypes.map(([item]) => item), ...(editor.options.blockMenuItems ?? [])]
+  return [...own, ...ofTypes.map(([item]) => item), ...(editor.options.blockMenuItems ?? [])]
     .toSorted(compare)
     .map((item) => toCommandItem(editor, block, item));
 }
