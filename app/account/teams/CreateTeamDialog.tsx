@@ -122,7 +122,7 @@ function InviteStep({ creation: { link, bizGuid, kb } }: StepProps) {
         <DialogCancelButton id="group.inviteLink.copy" onClick={() => copyText(link)} />
         <DialogCancelButton id="label.invite.email" onClick={() => setInviting(true)} />
       </Line>
-      {isInviting && <InviteMembersDialog bizGuid={bizGuid} kb={kb} bizUsers={[]} groupUsers={[]} onClose={close} />}
+      <InviteMembersDialog open={isInviting} bizGuid={bizGuid} kb={kb} bizUsers={[]} groupUsers={[]} onClose={close} />
     </Column>
   );
 }

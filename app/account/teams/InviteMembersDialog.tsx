@@ -18,6 +18,7 @@ import { Form, TeamDialog, GroupRoleSelect } from "./teamControls.tsx";
 type Entry = Omit<MemberRow, "role">;
 
 interface InviteMembersDialogProps {
+  open: boolean;
   /** The team to add typed addresses to; may be empty. */
   bizGuid: string;
   kb?: KbEntity;
@@ -28,7 +29,7 @@ interface InviteMembersDialogProps {
   onClose: () => void;
 }
 
-/** Adds accounts to a team, and with a role to one of its groups. */
+/** Adds accounts to a team, and with a role to one of its groups. It keeps what was entered while it is closed. */
 export function InviteMembersDialog({ bizGuid, kb, bizUsers, groupUsers, ...props }: InviteMembersDialogProps) {
   const store = useAppStore();
   const text = useText();
@@ -63,13 +64,15 @@ export function InviteMembersDialog({ bizGuid, kb, bizUsers, groupUsers, ...prop
     if (bizGuid && strangers.length > 0) await user.bizApi.addBizUsers(bizGuid, Authority.biz.defaultCode, strangers);
     if (kb) await user.getKbService(kb).kbMemberApi.addOrPutKbUser(role, users);
     if (users.some(({ userId }) => userId === user.account.userId)) refreshSidebarList(store);
+    setEntries([]);
+    setRole(Authority.group.defaultCode);
     props.onClose();
   };
 
   const placeholder = text("team.emailInvite.placeholder");
   return (
     <TeamDialog
-      open
+      open={props.open}
       titleId="group.invite.title"
       loading={busy}
       onCommit={() => run(commit, "error.inviteToTeam")}

@@ -103,17 +103,20 @@ export function TeamMembersPage(props: TeamPageProps) {
         {kb && biz && entry("team.invite.link", "link")}
       </Menu>
       {invitation === "link" && kb && <InviteLinkDialog kbGuid={kb.kbGuid} onClose={closeInvitation} />}
-      {invitation && invitation !== "link" && (
+      {/* Each keeps its own entries: an address that was left in one isn't to hide the members that the other offers. */}
+      {(["team", "email"] as const).map((way) => (
         <InviteMembersDialog
+          key={way}
+          open={invitation === way}
           // A group's administrator may not add to the team; the server does so for those who enter the group.
           bizGuid={isTeamAdmin(biz) ? bizGuid : ""}
           kb={kb}
           bizUsers={kb ? members.team : []}
           groupUsers={members.rows ?? []}
-          offersAtOnce={invitation === "team"}
+          offersAtOnce={way === "team"}
           onClose={closeInvitation}
         />
-      )}
+      ))}
     </Page>
   );
 }
