@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { delay } from "../../../base/index.ts";
 import { reportWhenComplete } from "./reportWhenComplete.ts";
 
 function openPage(content: HTMLElement) {
@@ -24,7 +23,8 @@ async function recordRedFilm(size: { width: number; height: number }): Promise<B
   recorder.start();
   painter.fillStyle = "red";
   painter.fillRect(0, 0, size.width, size.height);
-  await delay(300);
+  // A busy computer takes longer until the first picture is in it.
+  await new Promise((resolve) => recorder.addEventListener("start", resolve, { once: true }));
   recorder.stop();
   return film;
 }
