@@ -41,6 +41,8 @@ async function showFirstPicture(player: HTMLMediaElement): Promise<void> {
   // What can't be played gets a card of its file.
   while (player.parentElement?.ariaBusy) await delay(POLL_MS);
   if (!(player instanceof HTMLVideoElement) || player.error || player.videoWidth === 0) return;
+  // A slow computer has found the picture before it can draw it.
+  while (!(await createImageBitmap(player, 0, 0, 1, 1).catch(() => undefined))) await delay(POLL_MS);
   const picture = document.createElement("canvas");
   // Sharp on paper, too, but dozens of large films have room in the memory.
   const scale = Math.min(1, (2 * player.clientWidth) / player.videoWidth);
