@@ -27,6 +27,8 @@ const Page = styled("div")({
   "&.view-export-photo": { padding: "40px 10px" },
   "&.view-export-photo > .note": { padding: "32px 16px", borderRadius: 8 },
   "&.view-export-photo .editor-main .root-container": { padding: 0 },
+  // The window that is photographed is low, and nobody needs a film's buttons there.
+  "&.view-export-photo .editor-embed > .upright": { maxHeight: "none" },
   "&.in-window": { scrollbarWidth: "none" },
   // Measured as wide as it is printed.
   "&.for-paper": { width: PAPER.widthPx },
