@@ -6,7 +6,7 @@ import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { CommentsContainer as CommentsContainerBase } from "../interface/widgets.ts";
 import { t } from "../locale/i18n.ts";
 import { listen } from "../ui/listen.ts";
-import { createElement, scrollIntoView } from "../utils/dom.ts";
+import { createElement, getScrollContainer, scrollIntoView } from "../utils/dom.ts";
 import { Icons } from "../utils/icons.ts";
 import { getAllCommentTarget, getAnchorGroupIds, getHighlightRules } from "./anchors.ts";
 import { COMMENT_CLASS } from "./COMMENT_CLASS.ts";
@@ -179,10 +179,12 @@ export class CommentsContainer extends CommentsContainerBase {
   private handleResize(): void {
     const oldWidthPx = this.widthPx;
     this.widthPx = this.editor.rootElement.clientWidth;
-    if (this.isFolded && this.hasRoom(SCROLLBAR_PX)) this.handleShow();
+    // The window has wrapped the note already: words that are held in place now would drift each time.
+    if (this.isFolded && this.hasRoom(SCROLLBAR_PX)) this.show(true);
     const hadRoom = oldWidthPx >= MIN_EDITOR_PX;
     if (hadRoom && !this.hasRoom() && this.isOpen && !this.groups.some((group) => group.isEditing)) {
-      this.handleHide();
+      this.highlight(null);
+      this.show(false);
       this.isFolded = true;
     }
     const written = this.groups.find(({ element }) => element.contains(document.activeElement));
@@ -204,7 +206,13 @@ export class CommentsContainer extends CommentsContainerBase {
     }
   }
 
+  /** An opening or closing panel wraps the note anew, away from who writes. */
   private setOpen(open: boolean): void {
+    if (open === this.isOpen) this.show(open);
+    else this.editor.keepCaretInPlace(() => this.show(open));
+  }
+
+  private show(open: boolean): void {
     const { editor } = this;
     const isActive = this.groups.length > 0;
     this.isOpen = open;
@@ -249,7 +257,14 @@ export class CommentsContainer extends CommentsContainerBase {
     const anchor = target instanceof Element ? target.closest<HTMLElement>(selector) : null;
     const group = anchor && this.findGroup(getAnchorGroupIds(anchor));
     if (group && this.mobileComments) this.mobileComments.show(group);
-    else if (group) this.highlight(group);
+    else if (group) this.highlightPicture(group, anchor);
+  }
+
+  /** An opening panel wraps the note anew, away from the pointer. */
+  private highlightPicture(group: CommentGroup, picture: HTMLElement): void {
+    const { top } = picture.getBoundingClientRect();
+    this.highlight(group);
+    getScrollContainer(this.editor.rootElement).scrollTop += picture.getBoundingClientRect().top - top;
   }
 
   /** Of several the highlighted one stays; else the first in the note wins. */

@@ -4,9 +4,10 @@ import { assert, markdown2Doc } from "../../../commons/index.ts";
 import { copy, paste } from "../../testing/clipboard.ts";
 import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
-import { dragPointer, pointAt } from "../../testing/pointer.ts";
+import { clickOn, dragPointer, pointAt } from "../../testing/pointer.ts";
 import { createTableDoc, lineAt, putCaret, selectCells } from "../../testing/tables.ts";
 import { listen } from "../ui/listen.ts";
+import { getScrollContainer } from "../utils/dom.ts";
 
 test("a comment is written from the toolbar, answered, edited and deleted", async () => {
   const callbacks = { onCommentInserted: vi.fn(), onCommentReplied: vi.fn(), onLoad: vi.fn() };
@@ -146,14 +147,21 @@ test("a drag from a sent comment into the note puts the caret where it ends", as
   expect(e.editor.getBlockData(e.block(1)).text?.toPlainText()).toBe("foYXur");
 });
 
-test("an open panel folds in a narrow editor, and is back when that has room again", async () => {
-  const e = await openEditor(["one «two» three"]);
+test("an open panel folds in a narrow editor, and is back when that has room again, beside the same words", async () => {
+  const line = "some words that wrap in a narrow editor ".repeat(5);
+  const e = await openEditor([line, line, "one «two» three", ...Array.from({ length: 20 }, () => line)]);
   await comment(e, "why?");
+  await e.select(2, 5);
+  const [words] = all(e, ".text-element .comment");
+  assert(words, "no comment");
+  getScrollContainer(e.editor.rootElement).scrollTop = 0;
+  const { top } = words.getBoundingClientRect();
   const { style } = e.editor.rootElement;
   style.width = "400px";
   await expect.poll(() => e.editor.isCommentsVisible()).toBe(false);
   style.width = "";
   await expect.poll(() => e.editor.isCommentsVisible()).toBe(true);
+  expect(words.getBoundingClientRect().top).toBeCloseTo(top, 0);
 });
 
 test("the first comment in a narrow editor stays open for writing", async () => {
@@ -351,6 +359,45 @@ test("a note opens with badges and no editors; the caret in marked text opens it
   await e.select(0, 5);
   await expect.poll(() => all(e, ".comment-group-container.active").map((card) => card.dataset.groupId)).toEqual([id]);
   expect(e.editor.isCommentsVisible()).toBe(true);
+});
+
+test("commented words stay under the pointer that clicks them, though the opening panel wraps the note anew", async () => {
+  const line = "some words that wrap in a narrow editor ".repeat(5);
+  const e = await openEditor([...Array.from({ length: 20 }, () => line), "one «two» three", line]);
+  await comment(e, "why?");
+  e.editor.setCommentsVisible(false);
+  const [words] = all(e, ".text-element .comment");
+  assert(words, "no comment");
+  words.scrollIntoView({ block: "center" });
+  const { top } = words.getBoundingClientRect();
+  await clickOn(words);
+  await expect.poll(() => e.editor.isCommentsVisible()).toBe(true);
+  expect(words.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  e.editor.setCommentsVisible(false);
+  expect(words.getBoundingClientRect().top).toBeCloseTo(top, 0);
+});
+
+test("a commented picture that ends below the window stays where it is clicked", async () => {
+  const line = "some words that wrap in a narrow editor ".repeat(5);
+  const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="900" height="600"/>')}`;
+  const picture = { id: "_picture", type: "embed", embedType: "image", embedData: { src } };
+  const e = await openEditor([
+    ...Array.from({ length: 20 }, () => line),
+    picture,
+    ...Array.from({ length: 9 }, () => line),
+  ]);
+  e.editor.executeBlockCommand("comment", e.block(20));
+  await expectWriting(e);
+  await e.type("why?\n");
+  e.editor.setCommentsVisible(false);
+  const image = all(e, "img.editor-image")[0];
+  assert(image, "no picture");
+  image.scrollIntoView({ block: "start" });
+  getScrollContainer(e.editor.rootElement).scrollTop -= 500;
+  const { left, top } = image.getBoundingClientRect();
+  await clickOn({ x: left + 20, y: top + 20 });
+  await expect.poll(() => e.editor.isCommentsVisible()).toBe(true);
+  expect(image.getBoundingClientRect().top).toBeCloseTo(top, 0);
 });
 
 test("a picture takes a comment, and a click on it opens the card", async () => {

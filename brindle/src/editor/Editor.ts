@@ -600,6 +600,7 @@ export class Editor extends EditorState {
   readonly scheduleCodeHighlightUpdate = this.debounced(() => view.updateCodeHighlightForPerformance(this), 1000);
   readonly scrollToMiddleView = this.forward(scrolling.scrollToMiddleView);
   readonly scrollToBottomView = this.debounced(() => scrolling.keepCaretOffBottom(this), 50);
+  readonly keepCaretInPlace = this.forward(scrolling.keepCaretInPlace);
   readonly enterView = this.forward(scrolling.enterView);
   readonly isCaretOnShow = this.forward(scrolling.isCaretOnShow);
   readonly animateScrollToBlock = this.forward(scrolling.animateScrollToBlock);

@@ -26,11 +26,15 @@ function getView(editor: Editor): { scroller: HTMLElement; top: number; height: 
   return { scroller, top, height };
 }
 
-function getCaretBottom(editor: Editor): number | undefined {
+function getCaretRect(editor: Editor): DOMRect | undefined {
   const { range, startBlock } = editor.getSelectionDetail();
   const rect = startBlock && getRangeRect(range);
   // In an empty line the range measures nothing.
-  return (rect?.height ? rect : startBlock?.getBoundingClientRect())?.bottom;
+  return rect?.height ? rect : startBlock?.getBoundingClientRect();
+}
+
+function getCaretBottom(editor: Editor): number | undefined {
+  return getCaretRect(editor)?.bottom;
 }
 
 /** Also just below: the line that Enter has begun may come into view only with its first letter. */
@@ -57,6 +61,18 @@ export function keepCaretOffBottom(editor: Editor): void {
   const room = top + height - bottom;
   // A caret far below was scrolled away on purpose, and only moved with somebody else's change.
   if (Math.abs(room) < NEAR_BOTTOM_PX) scroller.scrollTop += BOTTOM_MARGIN_PX - room;
+}
+
+/** For what wraps the note anew. The line with the caret, or a selected picture, stays where it is, if it is on show. */
+export function keepCaretInPlace(editor: Editor, change: () => void): void {
+  const { scroller, top, height } = getView(editor);
+  const before = getCaretRect(editor);
+  const isOnShow = (y: number) => y >= top && y <= top + height + NEW_ROW_PX;
+  // A picture gets another height, so one that begins above the view is held by its end.
+  const edge = before && (["top", "bottom"] as const).find((each) => isOnShow(before[each]));
+  change();
+  const after = getCaretRect(editor);
+  if (edge && after) scroller.scrollTop += after[edge] - before[edge];
 }
 
 function findLine(from: HTMLElement | null, step: typeof getNextVisibleBlockInDeep): HTMLElement | null {
