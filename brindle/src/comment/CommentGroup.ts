@@ -138,6 +138,7 @@ export class CommentGroup {
   private createItem(comment: CommentData): CommentItem {
     const item = new CommentItem(this.editor, comment, {
       onReply: (answered) => this.openReply(answered, false),
+      onEdit: () => this.handlers.onSelect(this),
       onChange: () => this.handleChange(),
     });
     this.items.set(comment.id, item);

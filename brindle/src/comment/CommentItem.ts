@@ -14,6 +14,8 @@ import { keepDraft, takeDraft } from "./drafts.ts";
 
 interface ItemHandlers {
   onReply(comment: CommentData): void;
+  /** Its author has chosen to change it. */
+  onEdit(): void;
   /** Its height, or whether it is being edited, has changed. */
   onChange(): void;
 }
@@ -144,7 +146,10 @@ export class CommentItem {
         t("comment.edit"),
         Icons.editIcon,
         COMMENT_CLASS.EDIT,
-        closing(() => this.edit()),
+        closing(() => {
+          this.handlers.onEdit();
+          this.edit();
+        }),
       ),
       createMoreMenuItem(
         t("comment.delete"),

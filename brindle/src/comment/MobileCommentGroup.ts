@@ -49,7 +49,11 @@ export class MobileCommentGroup {
     for (const comment of comments) {
       let item = this.items.get(comment.id);
       if (!item) {
-        item = new CommentItem(this.editor, comment, { onReply() {}, onChange: () => this.handlers.onChange() });
+        item = new CommentItem(this.editor, comment, {
+          onReply() {},
+          onEdit() {},
+          onChange: () => this.handlers.onChange(),
+        });
         item.element.id = `mobile_comment_item_${comment.id}`;
         this.items.set(comment.id, item);
         previous.after(item.element);

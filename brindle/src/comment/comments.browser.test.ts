@@ -46,6 +46,21 @@ test.each(["call", "[ ] call"])("the comment on the line %j quotes its words", a
   await expect.poll(() => all(e, ".comment-quote-container").map(({ textContent }) => textContent)).toEqual(["call"]);
 });
 
+test("a comment that its author empties and leaves shows what is stored", async () => {
+  const e = await openEditor(["«one» two", "three"]);
+  await comment(e, "a");
+  const active = () => all(e, ".comment-group-container.active").length;
+  await e.select(1, 0);
+  await expect.poll(active).toBe(0);
+  all(e, ".comment-item-more")[0]?.click();
+  await page.getByRole("button", { name: "Edit" }).click();
+  await expectWriting(e);
+  expect(active()).toBe(1);
+  await e.press("Backspace");
+  await e.select(1, 0);
+  await expect.poll(() => all(e, ".comment-item .text-block").map(({ textContent }) => textContent)).toEqual(["a"]);
+});
+
 test("a word that is still being composed is sent with its comment, and stays in one that is left", async () => {
   // Safari tells another element that the word has ended, or none.
   const hide = (event: Event) => event.stopImmediatePropagation();
