@@ -46,11 +46,11 @@ export function executeBlockCommand(
   params?: CommandParams,
 ): unknown {
   requireRight(editor, command);
+  if (command === "webpage") return askForWebPage(editor, block, params?.type);
   if (block && command !== "comment") {
     if (!editor.isBlockWritable(block) && !command.startsWith("clone")) return [];
     if (isCodeBlock(block) || isCodeLineBlock(block)) return [];
   }
-  if (command === "webpage") return askForWebPage(editor, block, params?.type);
   // Selected cells stay as they are; the state saved last would be that of some earlier caret.
   const selection = editor.getAgentSelector().isSelected() ? null : editor.saveSelectionState();
   // Making a list moves the selection to the starts of its items: away from who writes, or from under the toolbar.

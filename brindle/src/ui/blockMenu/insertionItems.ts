@@ -1,6 +1,6 @@
 // The entries of the block menu that insert something: the block types', the editor's own and the host's.
 import { isEmptyTextBlock } from "../../blocks/blockData.ts";
-import { isBlockRemoved, isCodeBlock } from "../../blocks/blockKinds.ts";
+import { isBlockRemoved } from "../../blocks/blockKinds.ts";
 import { getAllBlockMenuItems } from "../../blocks/blockRegistry.ts";
 import { insertEmptyBox } from "../../blocks/box/boxInsertion.ts";
 import { inOpenUndoGroup } from "../../blocks/clipboard/keepingSelection.ts";
@@ -61,7 +61,7 @@ function getOwnItems(block: HTMLElement): BlockMenuItem[] {
       text: t("blocks.webpage"),
       icon: Icons.webIcon,
       order: BLOCK_MENU_ORDER.webpage,
-      onClick: (editor) => editor.executeBlockCommand("webpage", isCodeBlock(block) ? null : block),
+      onClick: (editor) => editor.executeBlockCommand("webpage", block),
     },
   ];
 }

@@ -30,6 +30,16 @@ test.each([
   expect(e.stored(1)).toMatchObject({ embedType, embedData: { src } });
 });
 
+test("a page goes below a block that somebody else has locked", async () => {
+  const lock = { userId: "bob", displayName: "Bob", locked: 1 };
+  const e = await openEditor(["abo‸ve", { id: "locked", type: "text", text: [{ insert: "x" }], lock }, "below"]);
+  e.editor.executeBlockCommand("webpage", e.block(1));
+  await findShown(".dialog-container.webpage");
+  await e.type("localhost:1/a\n");
+  await expectNoPopup();
+  expect(e.stored(2)).toMatchObject({ embedType: "webpage" });
+});
+
 test("a picture that the dialog inserts is fetched, to be stored with the note", async () => {
   const source = "http://localhost:1/a.png";
   const e = await openEditor(["above‸"]);
