@@ -114,9 +114,8 @@ export class CommentsContainer extends CommentsContainerBase {
     this.groups = groups;
     if (this.highlighted && !groups.includes(this.highlighted)) this.mark(null);
     this.arrangeElements();
-    const count = t("comment.count", { num: groups.length });
-    this.countElement.textContent = count;
-    this.badge.ariaLabel = `${t("comment.show")} ${count}`;
+    this.countElement.textContent = t("comment.count", { num: groups.length });
+    this.badge.ariaLabel = `${t("comment.show")} (${groups.length})`;
     this.mobileComments?.update(groups);
     if (wasEmpty !== (groups.length === 0))
       this.setOpen(!this.mobileComments && groups.some((group) => group.hasKeptDraft));

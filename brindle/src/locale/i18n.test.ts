@@ -40,7 +40,7 @@ test("merged texts reach both Chinese names, and a new family is found by id onl
   setLang("zh-TW");
   mergeLang({ comment: { hide: "收起" } });
   setLang("zh-CN");
-  expect([i18n.comment.hide, i18n.comment.show]).toEqual(["收起", "显示"]);
+  expect([i18n.comment.hide, i18n.comment.show]).toEqual(["收起", "显示批注"]);
   mergeLangs({ "zh-CN": { encryptText: { labelPrompt: "提示" } } });
   expect(t("encryptText.labelPrompt")).toBe("提示");
   expect("encryptText" in i18n).toBe(false);
