@@ -17,6 +17,8 @@ import { getSelectedGroupIds } from "./getSelectedGroupIds.ts";
 import { MobileComments } from "./MobileComments.ts";
 
 const SETTLE_MS = 100;
+/** As long as people take for a double-click. */
+const DOUBLE_CLICK_MS = 500;
 /** In a narrower editor the open panel would leave no word of the note. It then opens only for who asks for it. */
 const MIN_EDITOR_PX = 480;
 /** The open panel can make the note so tall that it gets a scrollbar, and must not close for that again. */
@@ -244,19 +246,24 @@ export class CommentsContainer extends CommentsContainerBase {
   private highlightSelected(): void {
     const { editor } = this;
     if (!editor.hasFocus() || editor.isComposing()) return;
+    // Once words are selected, the toolbar over them is to have its place before the pointer is there.
+    const { collapsed } = editor.getSelectionDetail();
+    const isClicking =
+      collapsed && editor.lastEvent instanceof MouseEvent && Date.now() - editor.lastEventDateTime < DOUBLE_CLICK_MS;
     // An opening panel would move the text under a pointer that is still selecting.
-    if (editor.isMouseDown()) return this.followSelection();
+    if (editor.isMouseDown() || (isClicking && !this.isOpen)) return void editor.later(this.followSelection);
     if (!this.isOpen && !this.hasRoom()) return;
     this.highlight(this.findGroup(getSelectedGroupIds(editor)));
   }
 
-  /** A picture takes no caret, and neither does a finger. */
+  /** A picture takes no caret, and neither does a finger. In words the caret may stand there already. */
   private handleNoteClick({ target }: MouseEvent): void {
-    const selector = this.mobileComments ? `.${EDITOR_CLASS.COMMENT}` : `img.${EDITOR_CLASS.COMMENT}`;
-    const anchor = target instanceof Element ? target.closest<HTMLElement>(selector) : null;
+    const anchor = target instanceof Element ? target.closest<HTMLElement>(`.${EDITOR_CLASS.COMMENT}`) : null;
     const group = anchor && this.findGroup(getAnchorGroupIds(anchor));
-    if (group && this.mobileComments) this.mobileComments.show(group);
-    else if (group) this.highlightPicture(group, anchor);
+    if (!group) return;
+    if (this.mobileComments) this.mobileComments.show(group);
+    else if (anchor instanceof HTMLImageElement) this.highlightPicture(group, anchor);
+    else this.followSelection();
   }
 
   /** An opening panel wraps the note anew, away from the pointer. */

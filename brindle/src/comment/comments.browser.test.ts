@@ -4,7 +4,7 @@ import { assert, markdown2Doc } from "../../../commons/index.ts";
 import { copy, paste } from "../../testing/clipboard.ts";
 import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
-import { clickOn, dragPointer, pointAt } from "../../testing/pointer.ts";
+import { clickOn, dragPointer, pointAt, sendPointerEvent } from "../../testing/pointer.ts";
 import { createTableDoc, lineAt, putCaret, selectCells } from "../../testing/tables.ts";
 import { listen } from "../ui/listen.ts";
 import { getScrollContainer } from "../utils/dom.ts";
@@ -413,6 +413,36 @@ test("a commented picture that ends below the window stays where it is clicked",
   await clickOn({ x: left + 20, y: top + 20 });
   await expect.poll(() => e.editor.isCommentsVisible()).toBe(true);
   expect(image.getBoundingClientRect().top).toBeCloseTo(top, 0);
+});
+
+test("a slow click on commented words opens the panel, and a slow double-click first selects its word", async () => {
+  const e = await openEditor([`${"some words ".repeat(7)}«two» three`]);
+  await comment(e, "why?");
+  const click = async (clickCount: number, holdMs: number) => {
+    await sendPointerEvent("mousePressed", point, { button: "left", clickCount });
+    await new Promise((resolve) => setTimeout(resolve, holdMs));
+    await sendPointerEvent("mouseReleased", point, { button: "left", clickCount });
+  };
+  e.editor.setCommentsVisible(false);
+  const point = pointAt(e.block(0), 79);
+  await click(1, 200);
+  await expect.poll(() => e.editor.isCommentsVisible()).toBe(true);
+  // The caret is there already, and no selection changes.
+  e.editor.setCommentsVisible(false);
+  await click(1, 0);
+  await expect.poll(() => e.editor.isCommentsVisible()).toBe(true);
+
+  await e.select(0, 0);
+  e.editor.setCommentsVisible(false);
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  await click(1, 0);
+  await new Promise((resolve) => setTimeout(resolve, 250));
+  expect(e.editor.isCommentsVisible()).toBe(false);
+  await click(2, 0);
+  // Without a further wait, or the toolbar over the word would move from under the pointer.
+  await expect.poll(() => e.editor.isCommentsVisible()).toBe(true);
+  expect(String(document.getSelection())).toBe("two");
 });
 
 test("a picture takes a comment, and a click on it opens the card", async () => {
