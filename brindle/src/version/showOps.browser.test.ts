@@ -40,6 +40,17 @@ test.each<[string, DocOp[], string[]]>([
   }
 });
 
+test("a change far down in a note is in view, played or not", async () => {
+  for (const play of [false, true]) {
+    const { editor } = await openEditor(Array<string>(100).fill("one"), { readonly: true });
+    const meta = { createdBy: { userId: "bob", displayName: "Bob" } };
+    await editor.showOps([{ v: 0, op: edit(80, { insert: "x" }), meta }], { play, speed: 0 });
+    const [change] = editor.getChanges();
+    const { x = 0, y = 0 } = change?.getBoundingClientRect() ?? {};
+    expect(document.elementFromPoint(x + 1, y + 1)).toBe(change);
+  }
+});
+
 test("tables and code keep their marks", async () => {
   const line = (id: string, type: string) => [{ id, type, text: [{ insert: "let a" }] }];
   const table = (id: string, cell: string) => ({ id, type: "table", rows: 1, cols: 1, children: [cell] });

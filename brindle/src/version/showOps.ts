@@ -6,7 +6,7 @@ import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { toError } from "../interface/errors.ts";
 import type { OpRecord } from "../ot/service/records.ts";
 import { scrollIntoView } from "../utils/dom.ts";
-import { showMarks } from "./changeMarks.ts";
+import { getAllChanges, showMarks } from "./changeMarks.ts";
 import { MarkedDoc } from "./MarkedDoc.ts";
 
 const PLAY_SPEED_MS = 150;
@@ -19,6 +19,11 @@ function draw(editor: Editor, marked: MarkedDoc): void {
   void getOpenDoc(editor).createDoc(marked.toDoc());
   editor.redrawDocument();
   for (const block of marked.blocks) showMarks(editor, block);
+}
+
+function bringIntoView(editor: Editor, element: HTMLElement | null | undefined): void {
+  editor.settleHeights();
+  scrollIntoView(element, true);
 }
 
 /**
@@ -36,14 +41,15 @@ export async function showOps(
   const doc = getOpenDoc(editor);
   const marked = markedDocs.get(doc) ?? new MarkedDoc(doc.data());
   markedDocs.set(doc, marked);
+  let playedId = "";
   try {
     for (const record of ops) {
       const { touched, isTextOnly } = marked.apply(record);
       if (!play || !touched[0]) continue;
       if (isTextOnly) for (const block of touched) showMarks(editor, block);
       else draw(editor, marked);
-      editor.settleHeights();
-      scrollIntoView(editor.getBlockById(touched[0].block.id), true);
+      playedId = touched[0].block.id;
+      bringIntoView(editor, editor.getBlockById(playedId));
       await delay(speed);
       if (editor.doc !== doc) return;
     }
@@ -51,4 +57,6 @@ export async function showOps(
     console.error(`failed to apply ops: ${toError(error).message}`);
   }
   draw(editor, marked);
+  // A note that is drawn anew may be back at its top, far from what has changed.
+  bringIntoView(editor, editor.getBlockById(playedId) ?? getAllChanges(editor)[0]);
 }
