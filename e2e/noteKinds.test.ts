@@ -199,6 +199,18 @@ describe("a legacy note", () => {
       await page.keyboard.type("Now ");
       await frame().getByText(`Now ${line}`).waitFor();
     }
+    // Behind a hit, too, as soon as the search has closed.
+    await page.keyboard.press("Control+f");
+    await page.keyboard.type("Line 80.");
+    await Promise.all(["Escape", "!"].map((key) => page.keyboard.press(key)));
+    await frame().getByText("Line 80.!").waitFor();
+    // The kept words are shown before they are replaced.
+    await page.keyboard.press("Control+h");
+    await page.keyboard.press("Tab");
+    await page.keyboard.type("Eighty\n");
+    expect(await frame().getByText("Line 80.!").count()).toBe(1);
+    await page.keyboard.press("Enter");
+    await frame().getByText("Eighty!").waitFor();
     await closeTab();
   });
 

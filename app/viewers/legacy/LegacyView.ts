@@ -149,6 +149,14 @@ export class LegacyView {
     if (this.frame) logFailure(this.frame.postMessage({ type, data }), type);
   }
 
+  /** At once, since the next keys may be meant for what this leads to. */
+  sendNow<Type extends keyof ToPage>(type: Type, data: ToPage[Type]): void {
+    // In place of a page that failed to load, the browser shows one of its own, which can't be reached.
+    if (!this.isInitialized) return;
+    const message = { data: { type, data }, origin: location.origin, source: window };
+    this.frame?.iframe?.contentWindow?.dispatchEvent(new MessageEvent("message", message));
+  }
+
   async ask<Type extends keyof PageAnswers>(type: Type, data = ""): Promise<PageAnswers[Type]> {
     if (!this.frame) throw new Error("no iframe window");
     return (await this.frame.postMessageWithResult({ type, data })) as PageAnswers[Type];

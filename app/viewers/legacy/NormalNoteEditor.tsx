@@ -136,12 +136,12 @@ export const NormalNoteEditor = observer(function NormalNoteEditor(props: NoteVi
         <EditorFindDialog
           active={isActive}
           disabledReplace={view.isReadOnly}
-          onFindInput={(keyword) => view.send("find", { keyword })}
-          onFind={(keyword) => view.send("findNext", { keyword })}
-          onReplace={(keyword, replaceContent) => view.send("replace", { keyword, replaceContent })}
-          onReplaceAll={(keyword, replaceContent) => view.send("replaceAll", { keyword, replaceContent })}
+          onFindInput={(keyword) => view.sendNow("find", { keyword })}
+          onFind={(keyword) => view.sendNow("findNext", { keyword })}
+          onReplace={(keyword, replaceContent) => view.sendNow("replace", { keyword, replaceContent })}
+          onReplaceAll={(keyword, replaceContent) => view.sendNow("replaceAll", { keyword, replaceContent })}
           onClose={() => {
-            view.send("closeFind", {});
+            view.sendNow("closeFind", {});
             if (isActive) view.focus();
           }}
         />

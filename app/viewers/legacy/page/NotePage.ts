@@ -1,7 +1,7 @@
 import { debounce } from "es-toolkit";
 import { typeInto, type Typing } from "../../../uikit/inputs/typeInto.ts";
 import { watchReader } from "../../../viewkit/watchReader.ts";
-import { getLastHit } from "./findInPage.ts";
+import { getLastHit, keepSearch } from "./findInPage.ts";
 import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
 import { getSelectedRows, keepRow, reveal, startOutline, tidyOutline } from "./outline.ts";
@@ -192,10 +192,10 @@ export class NotePage {
   show(html: string, isStored: boolean): void {
     if (this.history)
       this.history.letPass(() => {
-        replacePage(html);
+        keepSearch(() => replacePage(html));
         startOutline();
       });
-    else replacePage(html);
+    else keepSearch(() => replacePage(html));
     void this.showNote();
     if (isStored) this.savedRevision = this.revision;
     else this.markModified();

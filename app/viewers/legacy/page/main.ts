@@ -1,6 +1,6 @@
 // The one script of a legacy note's page. The build makes it a file of its own, and the page's policy lets no other run.
 import "../../../../scripts/polyfills.mjs";
-import { find, findNext, replace } from "./findInPage.ts";
+import { closeFind, find, findNext, isMarked, replace, showHit } from "./findInPage.ts";
 import { getHeadingOffset } from "./headings.ts";
 import { type Answers, listen, post } from "./host.ts";
 import { drawMindMap } from "./mindMap.ts";
@@ -22,6 +22,11 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
       page.focus();
       change();
     });
+  const replaceHits = ({ keyword, replaceContent }: ToPage["replace"], all: boolean) => {
+    page.edit(() => replace(keyword, replaceContent, all));
+    // An edit shows the caret, Firefox only a moment later, but the next key replaces this one.
+    requestAnimationFrame(showHit);
+  };
   return {
     setReadOnly: ({ readOnly, needEditorFocus }) => page.switchMode(readOnly, needEditorFocus),
     setParagraphSpacing,
@@ -33,9 +38,10 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
     setHotkeys: ({ hotkeys }) => (page.hotkeys = hotkeys),
     find: ({ keyword }) => find(keyword),
     findNext: ({ keyword }) => findNext(keyword),
-    replace: ({ keyword, replaceContent }) => page.edit(() => replace(keyword, replaceContent, false)),
-    replaceAll: ({ keyword, replaceContent }) => page.edit(() => replace(keyword, replaceContent, true)),
-    closeFind: () => find(""),
+    // A kept text is marked first: nobody is to replace what they haven't seen.
+    replace: (texts) => (isMarked(texts.keyword) ? replaceHits(texts, false) : find(texts.keyword)),
+    replaceAll: (texts) => replaceHits(texts, true),
+    closeFind,
     selectAll() {
       page.focus();
       getSelection()?.selectAllChildren(getShownRoot());

@@ -249,14 +249,16 @@ export function getCaretElement(): Element | undefined {
 }
 
 /** In pixels of the page. */
-export function getCaretBottom(): number {
-  const range = getRange();
+export function getCaretBottom(range = getRange()): number {
   const { height = 0, bottom = NaN } = range?.getBoundingClientRect() ?? {};
   if (!range || height > 0) return bottom;
-  // In an empty line a range measures nothing.
+  // Between two nodes, as in an empty line, a range measures nothing.
   const { startContainer, startOffset } = range;
   const node = startContainer.childNodes[startOffset] ?? startContainer;
-  return node instanceof Element ? node.getBoundingClientRect().bottom : bottom;
+  if (node instanceof Element) return node.getBoundingClientRect().bottom;
+  const text = new Range();
+  text.selectNodeContents(node);
+  return text.getClientRects()[0]?.bottom ?? bottom;
 }
 
 /** Whether the caret has neither text nor a picture between itself and that edge of the element. */

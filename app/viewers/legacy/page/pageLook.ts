@@ -1,6 +1,8 @@
 // The styles that the page needs while it is shown, the dark theme, and the frame's height.
 import { query } from "./host.ts";
-import { createUnsaved, PASSING_MARKS } from "./pageDom.ts";
+import { createUnsaved, getCaretBottom, PASSING_MARKS } from "./pageDom.ts";
+
+const LINE_PX = 20;
 
 const PAGE_STYLE = `
 html { display: flow-root !important; height: auto !important; min-height: 0 !important; overflow: hidden !important; }
@@ -84,6 +86,15 @@ export function getPartOnShow(): { top: number; bottom: number } {
   const view = frameElement?.closest(".note-scroller")?.getBoundingClientRect();
   const pageTop = frameElement?.getBoundingClientRect().top ?? 0;
   return { top: (view?.top ?? 0) - pageTop, bottom: (view?.bottom ?? innerHeight) - pageTop };
+}
+
+/** Scrolls the view to what was found or changed, unless it is on show. Its line may be longer than the window. */
+export function showPlace(range: Range | undefined): void {
+  const { top, bottom } = getPartOnShow();
+  const lowest = getCaretBottom(range);
+  const highest = lowest - (range?.getBoundingClientRect().height ?? 0);
+  if (highest > bottom - LINE_PX || lowest < top + LINE_PX)
+    frameElement?.closest(".note-scroller")?.scrollBy(0, highest - (top + bottom) / 2);
 }
 
 export function setParagraphSpacing(spacingPx: number): void {
