@@ -26,7 +26,8 @@ test.each([false, true])("the bar hands its texts on and keeps them; replacing d
 
   await userEvent.keyboard("{ControlOrMeta>}h{/ControlOrMeta}");
   if (disabled) await page.getByRole("button", { expanded: false }).click();
-  await userEvent.type(page.getByPlaceholder("Replace as"), "c{Enter}");
+  await page.getByRole("textbox", { name: "Find" }).click();
+  await userEvent.keyboard("{Tab}c{Enter}");
   expect(host.onReplace.mock.calls).toEqual(disabled ? [] : [["ab", "c"]]);
   expect(page.getByRole("button", { name: "Replace All" }).element().matches(":disabled")).toBe(disabled);
 

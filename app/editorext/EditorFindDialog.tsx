@@ -31,6 +31,7 @@ const Bar = styled("div")(({ theme }) => ({
   "&[hidden]": { display: "none" },
   "& [aria-expanded=true] svg": { rotate: "90deg" },
   "& > .label": { gridColumn: 2 },
+  "& > .close": { gridArea: "1 / 4" },
   "& > .buttons": { gridColumn: "1 / -1", display: "flex", justifyContent: "flex-end", gap: 4 },
   "& .Mui-disabled": { pointerEvents: "auto", cursor: "not-allowed" },
   "& input": { fontSize: 13, textOverflow: "ellipsis" },
@@ -97,8 +98,13 @@ export function EditorFindDialog(props: EditorFindDialogProps) {
   return (
     <Bar
       role="search"
-      hidden={!shown || !active}
-      onKeyDown={(event) => event.key === "Escape" && !isComposingKey(event) && close()}
+      hidden={!shown}
+      onKeyDown={(event) => {
+        if (event.key !== "Escape" || isComposingKey(event)) return;
+        // Or it would show the note alone, too.
+        event.preventDefault();
+        close();
+      }}
     >
       <IconButton
         size="small"
@@ -120,9 +126,6 @@ export function EditorFindDialog(props: EditorFindDialogProps) {
           onFindInput(target.value);
         }}
       />
-      <IconButton size="small" aria-label={text("dialog.close")} onClick={close}>
-        <X size={16} />
-      </IconButton>
       {expanded && (
         <>
           <span className="label">{replaceLabel}</span>
@@ -146,6 +149,10 @@ export function EditorFindDialog(props: EditorFindDialogProps) {
           </div>
         </>
       )}
+      {/* Behind the fields, so that Tab leads from one to the other. */}
+      <IconButton className="close" size="small" aria-label={text("dialog.close")} onClick={close}>
+        <X size={16} />
+      </IconButton>
     </Bar>
   );
 }
