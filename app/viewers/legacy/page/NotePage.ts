@@ -187,6 +187,7 @@ export class NotePage {
     if (this.isOutline && inputType !== "insertText") tidyOutline();
     this.history?.end();
     this.markModified();
+    if (inputType.startsWith("history")) this.showCaret();
   }
 
   show(html: string, isStored: boolean): void {
@@ -205,7 +206,11 @@ export class NotePage {
     if (this.isOutline) tidyOutline();
     keepTextReadable();
     this.markModified();
-    // The browser follows the caret only while it is typed with.
+    this.showCaret();
+  }
+
+  /** The browser follows it only while it is typed with. */
+  private showCaret(): void {
     const line = getCaretElement();
     if (line && line.clientHeight < parent.innerHeight / 2) line.scrollIntoView({ block: "nearest" });
   }
