@@ -12,13 +12,13 @@ import {
   getCaretBottom,
   getCaretElement,
   getRange,
-  goToPageEdge,
+  goToEdge,
   keepPlace,
   replacePage,
   select,
   serializePage,
 } from "./pageDom.ts";
-import { fitFrame, getPartOnShow, keepTextReadable } from "./pageLook.ts";
+import { fitFrame, getPartOnShow, keepTextReadable, showPlace } from "./pageLook.ts";
 import type { PageContent } from "./protocol.ts";
 import { readLines } from "./readLines.ts";
 import { getShownRoot, showForReading, showInstead } from "./readingView.ts";
@@ -130,7 +130,7 @@ export class NotePage {
 
   private goToStart(): void {
     getSelection()?.collapse(document.body.firstElementChild ?? document.body, 0);
-    if (document.body.firstChild instanceof Text) goToPageEdge("backward");
+    if (document.body.firstChild instanceof Text) goToEdge("backward");
   }
 
   /** Begins a new note with what was typed before its page was there. */
@@ -187,7 +187,7 @@ export class NotePage {
     if (this.isOutline && inputType !== "insertText") tidyOutline();
     this.history?.end();
     this.markModified();
-    if (inputType.startsWith("history")) this.showCaret();
+    if (inputType.startsWith("history")) showPlace(getRange());
   }
 
   show(html: string, isStored: boolean): void {
@@ -206,11 +206,7 @@ export class NotePage {
     if (this.isOutline) tidyOutline();
     keepTextReadable();
     this.markModified();
-    this.showCaret();
-  }
-
-  /** The browser follows it only while it is typed with. */
-  private showCaret(): void {
+    // The browser follows the caret only while it is typed with.
     const line = getCaretElement();
     if (line && line.clientHeight < parent.innerHeight / 2) line.scrollIntoView({ block: "nearest" });
   }

@@ -225,11 +225,14 @@ export function goToLineEdge(direction: "backward" | "forward", alter: "move" | 
   style.remove();
 }
 
-/** Of all text. Firefox knows no "documentboundary". */
-export function goToPageEdge(direction: "backward" | "forward"): void {
+/** Of all its text. Firefox knows no "documentboundary". */
+export function goToEdge(direction: "backward" | "forward", element: Element = document.body): void {
   const selection = getSelection();
-  selection?.collapse(document.body, direction === "backward" ? 0 : document.body.childNodes.length);
+  const offset = direction === "backward" ? 0 : element.childNodes.length;
+  selection?.collapse(element, offset);
   selection?.modify("move", direction, "lineboundary");
+  // Behind a table, and in Firefox in an empty cell, there is no line, and this leads far away.
+  if (!element.contains(selection?.anchorNode ?? null)) selection?.collapse(element, offset);
 }
 
 /** For a change that leaves the words as they are. */

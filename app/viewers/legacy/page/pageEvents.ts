@@ -4,7 +4,8 @@ import { post, postKey } from "./host.ts";
 import type { NotePage } from "./NotePage.ts";
 import { foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
 import { copyRows } from "./outlineClipboard.ts";
-import { caretAt, exec, getCaretElement, goToPageEdge, isCaretAt, isExecuting } from "./pageDom.ts";
+import { caretAt, exec, getCaretElement, getRange, goToEdge, isCaretAt, isExecuting } from "./pageDom.ts";
+import { showPlace } from "./pageLook.ts";
 import { getPictureFiles, insertTransfer } from "./pasting.ts";
 import { getShownRoot } from "./readingView.ts";
 import { SIGNATURE_CLASS, signTick } from "./signTick.ts";
@@ -24,6 +25,12 @@ const SHORTCUTS = new Map([
   ["mod+alt+r", "alignRight"],
   ["tab", "indent"],
   ["shift+tab", "outdent"],
+]);
+
+/** In a table: to the next cell, or back. */
+const CELL_STEPS = new Map([
+  ["tab", 1],
+  ["shift+tab", -1],
 ]);
 
 const HISTORY_KEYS = new Map<string, "undo" | "redo">([
@@ -49,6 +56,7 @@ function handleKey(page: NotePage, event: KeyboardEvent): void {
   const described = describeKey(event);
   const shortcut = described.replace(MOD, "mod");
   const command = SHORTCUTS.get(shortcut);
+  const cellStep = page.isOutline ? undefined : CELL_STEPS.get(shortcut);
   // The browser selects at once; by way of the view the next key could come first.
   if (shortcut === "mod+a") return;
   const direction = page.isOutline ? HISTORY_KEYS.get(shortcut) : undefined;
@@ -61,11 +69,26 @@ function handleKey(page: NotePage, event: KeyboardEvent): void {
     const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
     postKey("Hotkeys", { key: described, event: { key, code, ctrlKey, metaKey, altKey, shiftKey } });
   } else if (page.isReadOnly) return;
+  else if (cellStep && goToCell(cellStep)) showPlace(getRange());
   else if (command) page.edit(() => runCommand(command));
   else if (shortcut === "mod+enter" && page.isOutline) page.edit(toggleDone);
   else if (described === "arrowup" && isCaretAt("start", document.body) && isInFirstLine()) postKey("setTitleFocus");
   else return;
   event.preventDefault();
+}
+
+/**
+ * Puts the caret behind what the next cell holds, so that no letter replaces it. False where Tab indents: for selected
+ * words, in a list, outside of a table, and in one that only frames its text.
+ */
+function goToCell(step: number): boolean {
+  const cell = getCaretElement()?.closest("td, th, li");
+  if (!getSelection()?.isCollapsed || !(cell instanceof HTMLTableCellElement)) return false;
+  const rows = [...(cell.closest("table")?.rows ?? [])];
+  const cells = rows.flatMap((row) => [...row.cells]).filter((each) => each.getClientRects().length > 0);
+  const next = cells[cells.indexOf(cell) + step];
+  if (next) goToEdge("forward", next);
+  return cells.length > 1;
 }
 
 function isInFirstLine(): boolean {
@@ -106,7 +129,7 @@ function handleMouseDown(page: NotePage, event: MouseEvent): void {
     // The room below the text.
     event.preventDefault();
     page.focus();
-    goToPageEdge("forward");
+    goToEdge("forward");
   }
 }
 

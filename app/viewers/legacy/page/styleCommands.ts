@@ -79,6 +79,9 @@ function clearList(): void {
 function insertTable({ cols = 5, rows = 4 }: CommandParams): void {
   const row = `<tr>${"<td><br></td>".repeat(cols)}</tr>`;
   exec("insertHTML", `<table style="width: 100%"><tbody>${row.repeat(rows)}</tbody></table><div><br></div>`);
+  // The caret is in the line below.
+  const firstCell = getCaretElement()?.previousElementSibling?.querySelector("td");
+  if (firstCell) getSelection()?.collapse(firstCell, 0);
 }
 
 function insertImages({ images = [] }: CommandParams): void {
