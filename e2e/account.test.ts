@@ -210,7 +210,7 @@ test("the app lock covers every window and keeps the keys from what is behind it
     await page.keyboard.press(key);
   await page.keyboard.type("sesame\n");
   await page.getByText("Password error, unlock failed").waitFor();
-  await page.keyboard.type(" \n");
+  await page.keyboard.type("sesame \n");
   for (const window of [page, noteWindow]) await field(window).waitFor({ state: "detached" });
   await waitForCaret(page);
   await page.keyboard.type("!");

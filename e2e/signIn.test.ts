@@ -108,7 +108,6 @@ describe("in a browser", () => {
     const ann = await createAccount();
     await submitLogin(page, { ...ann, password: "wrong one" });
     expect(await page.getByRole("alert").textContent()).toMatch(/password/i);
-    await page.keyboard.press("ControlOrMeta+a");
     await page.keyboard.type(`${ann.password}\n`);
     await waitForMainLayout(page);
     // The next key is heard.

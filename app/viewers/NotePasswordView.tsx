@@ -79,9 +79,11 @@ export function NotePasswordView({ className, onLoad }: { className?: string; on
     return () => void (isGone.current = true);
   }, []);
 
-  // Also after a failed try: the field lost the focus while it was disabled.
+  // Also after a failed try: the field lost the focus while it was disabled, and the next word replaces the wrong one.
   useEffect(() => {
-    if (asks && !busy) field.current?.focus();
+    if (!asks || busy) return;
+    field.current?.focus();
+    field.current?.select();
   }, [asks, busy]);
   useEffect(
     () =>

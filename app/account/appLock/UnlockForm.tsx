@@ -55,8 +55,14 @@ export function UnlockForm() {
 
   const unlock = (event: SubmitEvent) => {
     event.preventDefault();
+    const field = event.currentTarget.querySelector("input");
     isLockPassword(password)
-      .then((right) => (right ? appLock.release() : setError(text("error.appLock.password"))))
+      .then((right) => {
+        if (right) return appLock.release();
+        setError(text("error.appLock.password"));
+        field?.focus();
+        field?.select();
+      })
       .catch(showFailure);
   };
 

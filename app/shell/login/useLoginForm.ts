@@ -40,7 +40,11 @@ export function useLoginForm(mode: LoginMode) {
 
   // In an effect: a field takes the focus only once it is enabled again.
   useEffect(() => {
-    if (error) inputs.current[error.field === "passwords" ? "password" : error.field]?.focus();
+    if (!error) return;
+    const input = inputs.current[error.field === "passwords" ? "password" : error.field];
+    input?.focus();
+    // The next word replaces a wrong one that nobody can read.
+    if (input?.type === "password") input.select();
   }, [error]);
 
   const change = (changes: Partial<LoginFields>) => {

@@ -21,7 +21,7 @@ test("only the certificate's password is kept and passed on", async () => {
   await expect.element(page.getByText("Invalid password or failed to download cert.")).toBeVisible();
   expect(store.getCertPassword(kb.kbGuid)).toBeUndefined();
 
-  await userEvent.keyboard(" sesame{Enter}");
+  await userEvent.keyboard("open sesame{Enter}");
   await expect.poll(() => onOK.mock.calls).toEqual([["open sesame"]]);
   expect(store.getCertPassword(kb.kbGuid)).toBe("open sesame");
 });

@@ -32,7 +32,7 @@ test("takes only a possible password, and stays open with the reason until the w
   await expect.element(page.getByText("Invalid password")).toBeVisible();
   expect(onClose).not.toHaveBeenCalled();
 
-  await userEvent.keyboard("7");
+  await userEvent.keyboard("secret7");
   await expect.element(page.getByText("Invalid password")).not.toBeInTheDocument();
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => onClose.mock.calls).toEqual([[{}, "ok"]]);

@@ -1,6 +1,6 @@
 import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
-import { useId, useState } from "react";
+import { useId, useRef, useState } from "react";
 import { isCertPassword } from "../../viewkit/certPasswordRules.ts";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import { useText } from "../../texts/useText.ts";
@@ -60,6 +60,7 @@ function PasswordForm({
   const [password, setPassword] = useState("");
   const [error, setError] = useState<InputErrorOptions>();
   const [busy, setBusy] = useState(false);
+  const field = useRef<HTMLInputElement>(null);
   const valid = isCertPassword(password);
   const removesProtection = type === "decrypt" && !titleId;
   const actionId = titleId ?? `note.handle.${type}`;
@@ -73,6 +74,8 @@ function PasswordForm({
       onClose({}, "ok");
     } catch (failure) {
       setError({ helperText: describeFailure(failure) });
+      field.current?.focus();
+      field.current?.select();
     } finally {
       setBusy(false);
     }
@@ -86,6 +89,7 @@ function PasswordForm({
         <OrvInput
           autoFocus
           type="password"
+          inputRef={field}
           value={password}
           error={!!error}
           options={error}

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { renderPage } from "../../testing/renderPage.tsx";
@@ -26,4 +27,23 @@ test("a browser finds the field for the account's name beside its password, and 
   await expect.element(page.getByPlaceholder("Old Password")).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   expect(onCommit).toHaveBeenCalledOnce();
+});
+
+test("the next word replaces a password that was refused", async () => {
+  const tried: string[] = [];
+  function Form() {
+    const [password, setPassword] = useState("");
+    const refuse = () => Promise.resolve(void tried.push(password));
+    return (
+      <FormDialog titleId="setting.deleteAccountTitle" canCommit onCommit={refuse} onClose={() => {}}>
+        <FormField autoFocus type="password" labelId="setting.password" value={password} onChange={setPassword} />
+      </FormDialog>
+    );
+  }
+  renderPage(<Form />);
+  await expect.element(page.getByPlaceholder("Password")).toHaveFocus();
+  await userEvent.keyboard("wrong{Enter}");
+  await expect.poll(() => tried).toEqual(["wrong"]);
+  await userEvent.keyboard("right{Enter}");
+  await expect.poll(() => tried).toEqual(["wrong", "right"]);
 });

@@ -1,5 +1,5 @@
 import { styled } from "@mui/material/styles";
-import { type KeyboardEvent, type ReactNode, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useRef, useState } from "react";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import { useText } from "../../texts/useText.ts";
 import type { InputErrorOptions } from "../controls/InputError.tsx";
@@ -24,11 +24,16 @@ interface FormDialogProps {
 /** A column of fields that Enter or the button commits. Mount it only while it is open: passwords go with it. */
 export function FormDialog({ titleId, commitId, canCommit, onCommit, onClose, children }: FormDialogProps) {
   const [busy, setBusy] = useState(false);
+  const fields = useRef<HTMLDivElement>(null);
 
   const commit = () => {
     if (busy || !canCommit) return;
     setBusy(true);
-    void onCommit().finally(() => setBusy(false));
+    void onCommit().finally(() => {
+      setBusy(false);
+      // The next word replaces a password that was refused.
+      fields.current?.querySelector<HTMLInputElement>("input[type=password]:focus")?.select();
+    });
   };
   const commitOnEnter = (event: KeyboardEvent) => {
     // React also passes on the keys of a dialog that was opened from this one.
@@ -46,7 +51,7 @@ export function FormDialog({ titleId, commitId, canCommit, onCommit, onClose, ch
       onCommit={commit}
       onClose={onClose}
     >
-      <Fields onKeyDown={commitOnEnter}>
+      <Fields ref={fields} onKeyDown={commitOnEnter}>
         {children}
         {commitId && <SettingButton fullWidth id={commitId} loading={busy} disabled={!canCommit} onClick={commit} />}
       </Fields>

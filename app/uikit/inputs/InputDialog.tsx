@@ -1,5 +1,5 @@
 import { styled } from "@mui/material/styles";
-import { type ReactNode, useId, useState } from "react";
+import { type ReactNode, useId, useRef, useState } from "react";
 import { OrvInput, type OrvInputProps } from "../controls/OrvInput.tsx";
 import { DialogFrame } from "../dialogs/DialogFrame.tsx";
 import { DialogButton, DialogCancelButton, DialogDetail, DialogFooter, DialogTitle } from "../dialogs/dialogKit.tsx";
@@ -30,11 +30,16 @@ function InputForm({
   const [value, setValue] = useState("");
   const [error, setError] = useState("");
   const [busy, setBusy] = useState(false);
+  const field = useRef<HTMLInputElement>(null);
 
   const submit = async () => {
     if (busy) return;
     setBusy(true);
-    await onOK(value).catch((err: unknown) => setError(describeFailure(err)));
+    await onOK(value).catch((err: unknown) => {
+      setError(describeFailure(err));
+      field.current?.focus();
+      field.current?.select();
+    });
     setBusy(false);
   };
 
@@ -46,6 +51,7 @@ function InputForm({
         <OrvInput
           inputProps={{ "aria-labelledby": titleId }}
           {...inputProps}
+          inputRef={field}
           value={value}
           error={!!error}
           onChange={(event) => {

@@ -29,7 +29,7 @@ test("a search box searches on Enter alone, keeps its text when left, and exits 
   await expect.element(field).toHaveValue("");
 });
 
-test("an input dialog shows a refusal until the next edit", async () => {
+test("an input dialog shows a refusal until the next word, which replaces the refused one", async () => {
   renderPage(
     <InputDialog
       open
@@ -42,6 +42,7 @@ test("an input dialog shows a refusal until the next edit", async () => {
   await expect.element(page.getByText("not abc")).toBeVisible();
   await userEvent.keyboard("d");
   await expect.element(page.getByText("not abc")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("textbox")).toHaveValue("d");
 });
 
 test("the buttons of a confirm input stay after a failure and go after a success", async () => {
