@@ -73,6 +73,16 @@ test("the selection follows a renamed folder, although a sync has the tree read 
   expect(store.category.selectedCategoryItem).toEqual(folder("/New/"));
 });
 
+test("the list follows to the folder of a note that is opened, which the tree unfolds", async () => {
+  const { store, queries } = await openStore();
+  const chosen = store.category.setSelectedCategoryItem(folder("/A/"));
+  queries[0]?.answer("of A");
+  await chosen;
+  store.tabs.openNote(Object.assign(note("deep"), { kbGuid: store.requireKb().kb.kbGuid, category: "/B/Deep/" }));
+  expect(store.category.selectedCategoryItem).toEqual(folder("/B/Deep/"));
+  expect(store.trees.expandedFolders).toEqual(["/", "/B/"]);
+});
+
 test("a burst of refreshes makes one query, which keeps the selection and shows no spinner", async () => {
   const { store, queries, titles } = await openStore();
   const chosen = store.category.setSelectedCategoryItem(folder("/A/"));

@@ -2,6 +2,7 @@ import { computed, makeAutoObservable, observableRef } from "mobx";
 import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { PaneType, scrollToNote, toggleActivePane } from "../eventBus.ts";
+import { locationChain } from "../folders/folderTree.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { closeCancelUpgradeSnackbar } from "../notes/upgradeSnackbar.ts";
 import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
@@ -253,6 +254,8 @@ export class TabsSlice implements StoreSlice {
     if (store.isPage || kbGuid !== store.kb?.kb.kbGuid) return;
     const find = () => noteList.notes.find((each) => each.docGuid === docGuid);
     if (!find() && !noteList.isIncomplete && store.isPersonalKb && noteList.notesOptions.type === "normal") {
+      // "All Notes" itself stays folded for whoever works with the tags below it.
+      store.trees.setExpandedFolders(locationChain(category).slice(1, -1), true);
       await store.category.setSelectedCategoryItem({ type: "folder", id: category });
     }
     const listed = find();
