@@ -112,11 +112,14 @@ export function DesktopEditor(props: DesktopEditorProps) {
   const lang = curLangToI18n();
 
   useEffect(() => {
-    if (!host.current) return undefined;
+    const element = host.current;
+    if (!element) return undefined;
+    // A dialog that closes gives the focus back, which isn't to scroll away from the links below the text.
+    element.focus = (options) => HTMLElement.prototype.focus.call(element, { preventScroll: true, ...options });
     setWikiLinkTexts();
     const auth = { appId, docId, userId, displayName, avatarUrl, token: accessToken, permission, userData };
-    const allOptions = withHostOptions({ offlineOwner: userId, ...options }, host.current, lang);
-    const editor = window.Brindle.createEditor(host.current, allOptions, auth);
+    const allOptions = withHostOptions({ offlineOwner: userId, ...options }, element, lang);
+    const editor = window.Brindle.createEditor(element, allOptions, auth);
     held.current = editor;
     onCreate?.(editor);
     return () => {
