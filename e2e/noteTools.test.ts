@@ -112,6 +112,29 @@ test("a reader writes where they are, though tasks are higher in an edited note,
   await pane.getByText("To see The dentist").waitFor();
 });
 
+test("the last line is written in the middle of the window, and a reader stays at the links below it", async (context) => {
+  const page = await startWriting(context, "Plan", ...Array.from({ length: 40 }, () => "x"), "last");
+  const pane = activePane(page);
+  const topOf = async (text: string) => (await pane.getByText(text).boundingBox())?.y ?? Number.NaN;
+  await pane.getByRole("button", { name: "Focus Mode" }).click();
+  await page.getByText("Typewriter Mode").click();
+  await expectSoon(async () => Math.abs((await topOf("last")) - 400) < 40, true);
+  await page.keyboard.press("Escape");
+
+  await page.keyboard.press("Control+e");
+  await pane.getByText("last").click();
+  await pane.getByRole("button", { name: "Note Links" }).click();
+  await pane.getByText("Plan links").hover();
+  await page.mouse.wheel(0, 2000);
+  await expectSoon(async () => (await topOf("last")) < 0, true);
+  const top = await topOf("Plan links");
+  await pane.getByRole("button", { name: "Share" }).click();
+  await page.getByRole("dialog").waitFor();
+  await page.keyboard.press("Escape");
+  await pane.getByRole("document").and(page.locator(":focus")).waitFor();
+  expect(await topOf("Plan links")).toBe(top);
+});
+
 test("a note that goes back to a version has that version's title and text everywhere", async (context) => {
   const page = await startWriting(context, "Soup of the day", "Add salt");
   const button = (name: string) => page.getByRole("button", { name, exact: true });

@@ -21,6 +21,8 @@ const Line = styled(FormControlLabel)({
   width: 230,
   margin: 0,
   padding: "10px 16px",
+  // A press would take the selection from the note, whose line the typewriter mode brings to the middle.
+  userSelect: "none",
   "& .MuiFormControlLabel-label": { fontSize: 14 },
 });
 

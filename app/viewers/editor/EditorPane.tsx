@@ -80,6 +80,8 @@ const Scroller = styled("div")(({ theme }) => {
     "& .desktop-editor > .editor-main > * > .root-container": {
       padding: `40px ${theme.isMobile ? 16 : 8}px 96px var(--gutter)`,
     },
+    // The last line, too, can be scrolled to the middle.
+    "& .desktop-editor > .editor-main > * > .editor-typewriter-mode": { paddingBottom: "50vh" },
     // The first card lines up with the text.
     "& .editor-templates": { left: `calc((100% - ${COLUMN_WIDTH}) / 2 + var(--gutter) - 20px)` },
   };
