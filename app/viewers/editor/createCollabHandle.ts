@@ -8,6 +8,7 @@ function scrollToTitle(view: CollabView, id: string): void {
   const heading = editor?.getBlockById(id);
   const scroller = heading?.closest(".note-scroller");
   if (!editor || !heading || !scroller) return;
+  editor.revealBlock(heading);
   editor.settleHeights();
   const top = heading.getBoundingClientRect().top - editor.rootElement.getBoundingClientRect().top;
   scroller.scrollTo({ top: heading.previousElementSibling ? top : 0 });

@@ -12,7 +12,7 @@ import { getDetailCommandStatus, updateCommandStatus } from "../blocks/container
 import { updateBlockToolsFixedButton } from "../blocks/container/fixedButtons.ts";
 import * as navigation from "../blocks/container/navigation.ts";
 import { deleteBlock } from "../blocks/deleteBlock.ts";
-import { collapseHeadingBlock, expandHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
+import { collapseHeadingBlock, expandHeadingBlock, isCollapsed, revealBlock } from "../blocks/HeadingBlock.ts";
 import { HeadingBlockScroll } from "../blocks/HeadingBlockScroll.ts";
 import { getLinkInfo, setLinkInfo } from "../blocks/link/Link.ts";
 import { tellListPlaces } from "../blocks/list/listPlaces.ts";
@@ -459,6 +459,8 @@ export class Editor extends EditorState {
   readonly isHeadingBlockCollapsed = isCollapsed;
   readonly expandHeadingBlock = (block: HTMLElement): void => expandHeadingBlock(block);
   readonly collapseHeadingBlock = (block: HTMLElement): void => collapseHeadingBlock(block);
+  /** Unfolds the sections that hide the block, on this page only. */
+  readonly revealBlock = (block: HTMLElement): void => revealBlock(block, false);
   readonly processHeadingBlocks = this.forward(loading.processHeadingBlocks);
   readonly updateToc = this.forward(updateEditorToc);
   readonly scheduleTocUpdate = this.debounced(() => updateEditorToc(this), 1000);
