@@ -1,6 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { expectFocusOn, lineOf, shown } from "../../testing/boxes.ts";
+import { parseLines } from "../../testing/notation.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
 import { createEveryTypeDoc } from "../../testing/sampleDocs.ts";
 import { clientType } from "../utils/client.ts";
@@ -81,6 +82,17 @@ describe("finding", () => {
     await search(e, "needle");
     await expect.poll(() => e.block(2).checkVisibility()).toBe(true);
     expect([e.stored(0).headingCollapsed, e.stored(1).headingCollapsed]).toEqual([true, true]);
+  });
+
+  test("leads to the mind map that a match is in", async () => {
+    const lines = [...Array.from({ length: 60 }, () => "x"), "- a", "  - needle"];
+    const blocks = parseLines(lines).map(({ block }) => block);
+    const e = await openEditor(
+      blocks.map((block, index) => (index === 60 ? { ...block, viewAsMindmap: true } : block)),
+    );
+    await expect.poll(() => document.querySelector(".editor-mindmap-node")).not.toBeNull();
+    await search(e, "needle");
+    await expect.poll(() => e.block(60).getBoundingClientRect().top).toBeLessThan(window.innerHeight);
   });
 
   test("counts every match of a long note, and marks the far ones when they are reached", async () => {

@@ -108,11 +108,16 @@ export function locateHighlight(mark: HTMLElement, block: HTMLElement): TextSpan
   return { start: delta.transformPosition(span.start), end: delta.transformPosition(span.end, true) };
 }
 
+/** The hidden items of a list that is viewed as a mind map are laid out, far above the page. */
+function isOnShow(element: Element): boolean {
+  return isVisible(element) && !element.closest(`.${EDITOR_CLASS.HIDDEN}`);
+}
+
 /** Puts the caret behind the current match. False without one, or when its text does not show. */
 export function selectBehindHighlight(editor: Editor): boolean {
   const mark = getCurrentHighligh(editor);
   const block = mark && getMarkBlock(mark);
-  if (!mark || !block || !isVisible(block)) return false;
+  if (!mark || !block || !isOnShow(block)) return false;
   const box = getMarkBox(mark);
   editor.selectBlock(block, box ? getBoxOffsetInBlock(block, box) + 1 : locateHighlight(mark, block).end);
   return true;
@@ -174,7 +179,7 @@ function scrollToMark(editor: Editor, mark: HTMLElement): void {
   editor.settleHeights();
   const root = editor.rootContainer();
   let shown = mark.firstElementChild ?? getParentBlock(mark);
-  while (shown && !isVisible(shown)) shown = shown.previousElementSibling ?? shown.parentElement;
+  while (shown && !isOnShow(shown)) shown = shown.previousElementSibling ?? shown.parentElement;
   if (!shown) return;
   const distancePx = shown.getBoundingClientRect().top - window.innerHeight / 2;
   void animatedScrollTo(root, getScrollContainer(root).scrollTop + distancePx);
