@@ -48,11 +48,17 @@ export class MindmapRenderer extends Owner {
     observer.observe(this.svg);
     this.own(() => observer.disconnect());
 
-    this.svg.addEventListener("pointerdown", ({ pointerId }) => this.svg.setPointerCapture(pointerId));
+    let { view, isMoved } = this;
+    this.svg.addEventListener("pointerdown", ({ pointerId }) => {
+      this.svg.setPointerCapture(pointerId);
+      ({ view, isMoved } = this);
+    });
     this.svg.addEventListener("pointermove", ({ pointerId, movementX, movementY }) => {
       const { x, y, scale } = this.view;
       if (this.svg.hasPointerCapture(pointerId)) this.showView(x + movementX, y + movementY, scale, true);
     });
+    // A finger that turns out to scroll the note has moved the drawing a little.
+    this.svg.addEventListener("pointercancel", () => this.showView(view.x, view.y, view.scale, isMoved));
     this.svg.addEventListener("wheel", (event) => this.zoom(event), { passive: false });
   }
 
