@@ -116,6 +116,7 @@ export function moveBlocksAfter(editor: Editor, block: HTMLElement, reference: H
 
   const records = cloneBlocksData(editor, blocks, reference);
   const folds = blocks.map(isCollapsed);
+  editor.bringCaretTo(block);
   return editor.inUndoGroup(() => {
     const moved = keepingListsNumbered(() => {
       const inserted = editor.batchInsertBlocks(container, index, records);

@@ -605,6 +605,7 @@ export class Editor extends EditorState {
   readonly keepCaretInPlace = this.forward(scrolling.keepCaretInPlace);
   readonly enterView = this.forward(scrolling.enterView);
   readonly isCaretOnShow = this.forward(scrolling.isCaretOnShow);
+  readonly bringCaretTo = this.forward(scrolling.bringCaretTo);
   readonly animateScrollToBlock = this.forward(scrolling.animateScrollToBlock);
   readonly getCurrentScale = (): number => this.callbacks.onGetCurrentScale?.(this) ?? 1;
   readonly isSetScale = (): boolean => this.callbacks.isSetScale?.(this) ?? false;

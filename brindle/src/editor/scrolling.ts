@@ -44,6 +44,15 @@ export function isCaretOnShow(editor: Editor): boolean {
   return bottom !== undefined && bottom >= top && bottom <= top + height + NEW_ROW_PX;
 }
 
+/**
+ * Call before the pointer changes a block: undo goes back to the caret, which may have been scrolled away. Who writes
+ * elsewhere, such as in a comment, goes on there.
+ */
+export function bringCaretTo(editor: Editor, block: HTMLElement): void {
+  const { startBlock = null } = editor.getSelectionDetail();
+  if (editor.hasFocus() && !block.contains(startBlock) && !isCaretOnShow(editor)) editor.selectBlock(block, 0);
+}
+
 export function scrollToMiddleView(editor: Editor): void {
   const bottom = getCaretBottom(editor);
   if (bottom === undefined) return;

@@ -12,7 +12,9 @@ function insertTableFromPicker(rows: number, cols: number): void {
   const target = getCurrentCommandBlock();
   hideCurrentPopover();
   if (isBlockRemoved(target)) return;
-  getEditor(target).insertTable(getMenuInsertIndex(getParentComplexBlock(target) ?? target), cols, rows);
+  const editor = getEditor(target);
+  editor.bringCaretTo(target);
+  editor.insertTable(getMenuInsertIndex(getParentComplexBlock(target) ?? target), cols, rows);
 }
 
 /** The grid in the block menu on which the pointer draws up the size of a new table. */

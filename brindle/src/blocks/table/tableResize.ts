@@ -52,6 +52,7 @@ export function trackResizeHandle(block: HTMLElement, event: MouseEvent): void {
 function store(block: HTMLElement, col: number): void {
   const editor = getEditor(block);
   const grid = getGrid(block);
+  editor.bringCaretTo(block);
   editor.inUndoGroup(() => {
     storeColumnWidths(block);
     for (const cell of grid.getCellsIn({ ...grid.wholeRange, startCol: col, endCol: col })) {

@@ -104,25 +104,45 @@ test("only the bar under the pointer offers to insert", async () => {
   expect(e.block(1).querySelector('.active[data-type="col"]')).toBeNull();
 });
 
+async function dragEdge(e: TestEditor, byPx: number): Promise<void> {
+  const { right, top } = cellAt(e, 1, 0).getBoundingClientRect();
+  await movePointer({ x: right - 3, y: top + 10 });
+  await dragPointer({ x: right, y: top + 10 }, { x: right + byPx / 2, y: top }, { x: right + byPx, y: top });
+}
+
 test("a column is resized at its edge, down to a least width, in one undo step, and not by a click", async () => {
   const doc = createTableDoc(PLAIN);
   const picture = embedBlock("image", { src: "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=" });
   getContainerBlocks(doc, doc.blocks[1]?.children?.[3] ?? "")?.unshift(picture);
   const e = await openEditor(doc);
   await expect.poll(() => e.block(1).querySelector("img")?.naturalWidth).toBe(1);
-  const dragEdge = async (byPx: number) => {
-    const { right, top } = cellAt(e, 1, 0).getBoundingClientRect();
-    await movePointer({ x: right - 3, y: top + 10 });
-    await dragPointer({ x: right, y: top + 10 }, { x: right + byPx / 2, y: top }, { x: right + byPx, y: top });
-  };
-  await dragEdge(0);
+  await dragEdge(e, 0);
   expect(e.editor.undoState.canUndo()).toBe(false);
-  await dragEdge(60);
+  await dragEdge(e, 60);
   expect(e.stored(1).colsWidth).toEqual([160, 100, 100]);
-  await dragEdge(-150);
+  await dragEdge(e, -150);
   expect(e.stored(1).colsWidth).toEqual([40, 100, 100]);
   e.editor.undo();
   expect(cellAt(e, 0, 0).offsetWidth).toBe(160);
+});
+
+test("the undo of a resized column shows the table to who had scrolled away from the caret", async () => {
+  const doc = createTableDoc(PLAIN);
+  doc.blocks.push(...Array.from({ length: 60 }, (_, index) => ({ id: `line${index}`, type: "text", text: [] })));
+  const e = await openEditor(doc);
+  e.editor.selectBlock(e.block(60), 0);
+  e.block(1).scrollIntoView({ block: "center" });
+  await dragEdge(e, 60);
+  await e.press("Control+z");
+  expect(e.block(1).contains(e.editor.getSelectionDetail().startBlock ?? null)).toBe(true);
+});
+
+test("a column that is resized far from the caret leaves it in its cell of the same table", async () => {
+  const e = await openEditor(createTableDoc(Array.from({ length: 60 }, () => "|")));
+  await putCaret(e, 50, 0);
+  e.block(0).scrollIntoView();
+  await dragEdge(e, 60);
+  expect(e.editor.getSelectionDetail().startBlock).toBe(lineAt(e, 50, 0));
 });
 
 test("the line at a column's edge stays and grows with the table while somebody writes in it", async () => {

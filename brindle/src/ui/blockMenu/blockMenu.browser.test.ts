@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, expectNoPopup, findShown, movePointer, pointAt, tapOn } from "../../../testing/pointer.ts";
@@ -13,6 +13,11 @@ const FAR_AWAY = { x: 780, y: 620 };
 
 const row = (text: string) => findShown(".menu-text", text);
 const entry = (name: string) => findShown(`.toolbar-button[aria-label="${name}"]`);
+
+async function insertBelow(name: string): Promise<void> {
+  await clickOn(await row("Insert below"));
+  await clickOn(await row(name));
+}
 
 async function openMenu(e: TestEditor, index: number): Promise<void> {
   await movePointer(e.block(index));
@@ -40,6 +45,45 @@ test.each([
   await expectNoPopup();
   await e.press("Control+z");
   expect(e.texts()).toEqual(["one", before]);
+});
+
+describe("who had scrolled away from the caret", () => {
+  async function openFarFromCaret(): Promise<TestEditor> {
+    const e = await openEditor(["o‸ne", ...Array.from({ length: 60 }, (_, index) => `L${index}`)]);
+    e.block(40).scrollIntoView({ block: "center" });
+    return e;
+  }
+
+  test.each([
+    { name: "Quote", choose: async () => clickOn(await entry("Quote")) },
+    { name: "Lock", choose: async () => clickOn(await row("Lock")) },
+    { name: "Delete", choose: async () => clickOn(await row("Delete")) },
+    { name: "Line", choose: () => insertBelow("Line") },
+    {
+      name: "Table",
+      async choose() {
+        await insertBelow("Table");
+        await clickOn(await findShown("#table-creator-cell-1-1"));
+      },
+    },
+  ])("has it at the block after an undo of $name", async ({ choose }) => {
+    const e = await openFarFromCaret();
+    await openMenu(e, 40);
+    await choose();
+    await e.press("Control+z");
+    expect(e.lines()[40]).toBe("‸L39");
+  });
+
+  test("and writes in another field goes on there", async () => {
+    const e = await openFarFromCaret();
+    const field = document.body.appendChild(document.createElement("input"));
+    onTestFinished(() => field.remove());
+    field.focus({ preventScroll: true });
+    await openMenu(e, 40);
+    await clickOn(await entry("Quote"));
+    expect(e.texts()[40]).toBe("> L39");
+    expect(document.activeElement).toBe(field);
+  });
 });
 
 test("the sub menu follows the pointer, and its entries insert below", async () => {

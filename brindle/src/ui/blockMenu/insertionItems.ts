@@ -70,6 +70,7 @@ function toCommandItem(editor: Editor, block: HTMLElement, item: BlockMenuItem):
   const run = () => {
     // Entries find their block through the command target, which a menu shown by the host has not set.
     if (getCurrentCommandTarget()?.target !== block) editor.saveCommandTarget(block, { hide() {} });
+    editor.bringCaretTo(block);
     return item.onClick?.(editor, item);
   };
   const subItems = item.subItems?.map((sub) => toCommandItem(editor, block, sub));

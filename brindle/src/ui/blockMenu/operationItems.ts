@@ -35,7 +35,9 @@ function canDelete(editor: Editor, block: HTMLElement): boolean {
 }
 
 function deleteBlock(editor: Editor, block: HTMLElement): void {
-  if (canDelete(editor, block)) editor.deleteBlock(block, { fromUndo: false, localAction: true });
+  if (!canDelete(editor, block)) return;
+  editor.bringCaretTo(block);
+  editor.deleteBlock(block, { fromUndo: false, localAction: true });
 }
 
 function cutBlock(editor: Editor, block: HTMLElement): void {
@@ -46,10 +48,13 @@ function cutBlock(editor: Editor, block: HTMLElement): void {
 }
 
 function getLockItem(editor: Editor, block: HTMLElement, disabled = false): CommandItem {
+  const run = (change: (block: HTMLElement) => void) => () => {
+    editor.bringCaretTo(block);
+    change(block);
+  };
   if (!editor.isBlockLocked(block))
-    return { id: "", text: t("command.lock"), disabled, onClick: () => editor.lockBlock(block) };
-  if (editor.isBlockWritable(block))
-    return { id: "", text: t("command.unlock"), onClick: () => editor.unlockBlock(block) };
+    return { id: "", text: t("command.lock"), disabled, onClick: run(editor.lockBlock) };
+  if (editor.isBlockWritable(block)) return { id: "", text: t("command.unlock"), onClick: run(editor.unlockBlock) };
   return { id: "", text: t("command.lockedBy", { name: editor.getBlockLockInfo(block).displayName }), disabled: true };
 }
 

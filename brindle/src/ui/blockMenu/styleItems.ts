@@ -56,6 +56,7 @@ export function getStyleItems(editor: Editor, block: HTMLElement): CommandItem[]
   if (buttons.length === 0) return [];
   const closeAndRun: ClickOverride = (event, item) => {
     hideCurrentPopover();
+    editor.bringCaretTo(block);
     item.onClick?.(event, item);
   };
   const element = createButtonContainer(block, buttons, closeAndRun, ["block-menu-style-commands"]);
