@@ -20,6 +20,7 @@ const READING_DELAY_MS = 60_000;
 const MAX_A_DAY = 20;
 /** With dates that one has set oneself in a note in which others write, too: they could copy them. */
 const MAX_OWN_A_DAY = 200;
+const MAX_ID_LENGTH = 64;
 
 type Needs = Pick<Services, "db" | "documents" | "notes" | "access" | "users" | "kbs" | "messages" | "log">;
 
@@ -134,7 +135,9 @@ export class Reminders {
     // Lists show a message's title only.
     const name = nameOf(note.fields);
     const title = line || rowLine(document, reminder.block) || name;
-    const content = { type: MESSAGE_TYPE.reminder, title, body: name };
+    // Anybody may have given the line an id of any length, and each device reads all messages.
+    const blockId = String(reminder.block.id).slice(0, MAX_ID_LENGTH);
+    const content = { type: MESSAGE_TYPE.reminder, title, body: name, note: { blockId } };
     for (const receiver of receivers) {
       // Others may have written in the line since, so it comes in nobody's name.
       if (this.noteReceiver(receiver, note, reminder, setter, line))

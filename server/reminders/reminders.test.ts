@@ -178,12 +178,21 @@ test.each([
   expect(await note.remindedAt(5)).toEqual(reminded.map((name) => `${name}: Call the dentist`));
 });
 
-test("a reminder comes in nobody's name, since anybody may have written in its line", async () => {
+test("a reminder leads to its line, and comes in nobody's name, since anybody may have written there", async () => {
   const note = await GroupNote.create([]);
   await note.write([task([date(5), mention(note.users.bob.userGuid)])], "ann");
   await note.remindedAt(5);
   const nobody = { sender_guid: "", sender_id: "", sender_alias: "" };
-  expect(note.services.messages.after(note.users.bob, 0, 100)).toMatchObject([nobody]);
+  expect(note.services.messages.after(note.users.bob, 0, 100)).toMatchObject([
+    { ...nobody, note: JSON.stringify({ blockId: "_task" }) },
+  ]);
+});
+
+test("a line's id of a million letters doesn't come with its reminder", async () => {
+  const note = await GroupNote.create([]);
+  await note.write([task([date(5)], { id: "a".repeat(1e6) })], "ann");
+  await note.remindedAt(5);
+  expect(JSON.stringify(note.services.messages.after(note.users.ann, 0, 100)).length).toBeLessThan(2000);
 });
 
 test("a date alone in a table's cell reminds of its row", async () => {

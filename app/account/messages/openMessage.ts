@@ -3,6 +3,7 @@ import { MessageType, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../texts/intl.ts";
 import { curLangToI18n } from "../../texts/language.ts";
+import { showNote } from "../../editorext/links/openWikiLink.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { processMessageNote } from "../../store/notes/processMessageNote.ts";
 import { buildUrlFromEndpointsWithToken } from "../../store/serverPageUrls.ts";
@@ -42,8 +43,10 @@ async function show(store: AppStore, message: ShownMessage, title: string, dialo
     await store.tabs.openLink({ url: `${url}&l=${curLangToI18n()}`, title, key });
   } else if (kbGuid && message.docGuid) {
     const kb = store.kbs?.getKb(kbGuid) && (await user.kbApi.getKb(kbGuid));
-    if (kb) store.tabs.openNote(await user.getKbService(kb).docApi.getDoc(message.docGuid, "default"));
-    else void toast.error(formatText("error.errorNoKs"));
+    if (!kb) return void toast.error(formatText("error.errorNoKs"));
+    const note = await user.getKbService(kb).docApi.getDoc(message.docGuid, "default");
+    const blockId = typeof noteData.blockId === "string" ? noteData.blockId : "";
+    await showNote(store, note, blockId, () => store.tabs.openNote(note));
   }
 }
 

@@ -14,13 +14,20 @@ const GUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 /** A tab that was hidden has to be laid out before it can scroll. */
 const SHOW_TAB_MS = 100;
 
-async function showNote({ tabs, noteViews }: AppStore, note: DocEntity, blockId: string): Promise<void> {
+/** Opens the note, by default in a tab of its own, and shows the block for a moment if one is given. */
+export async function showNote(
+  { tabs, noteViews }: AppStore,
+  note: DocEntity,
+  blockId: string,
+  open?: () => void,
+): Promise<void> {
   const tab = findNoteTab(tabs.openedTabs, note.docGuid);
   // A tab that was never shown loads now, as a new one does.
   const isLoaded = tab && noteViews.getNoteViewState(note.docGuid)?.operationMode;
   if (blockId && !isLoaded) setNoteInitPosition(tab?.note ?? note, blockId);
-  if (!tab) return tabs.openNote(note, { openInNewTab: true });
-  tabs.setActiveTab(tab);
+  if (open) open();
+  else if (tab) tabs.setActiveTab(tab);
+  else tabs.openNote(note, { openInNewTab: true });
   if (!blockId || !isLoaded) return;
   await delay(SHOW_TAB_MS);
   await gotoNoteBlock(note.docGuid, blockId);
