@@ -58,6 +58,12 @@ export const TrashHeader = observer(function TrashHeader() {
     if (category.isTrashCategory()) await category.setSelectedCategoryItem({ type: "trash", id: "" });
   };
 
+  const closeAttachments = () => {
+    setAttachmentsOpen(false);
+    // Whoever has recovered one looks for it in its note.
+    kb.sync();
+  };
+
   const askToEmpty = () =>
     confirm.show({
       titleId: "trashList.emptyConfirmTitle",
@@ -78,7 +84,7 @@ export const TrashHeader = observer(function TrashHeader() {
       <EmptyButton size="small" variant="outlined" onClick={askToEmpty}>
         {text("common.empty")}
       </EmptyButton>
-      <DeletedAttachmentsDialog open={attachmentsOpen} kb={kb.kb} onClose={() => setAttachmentsOpen(false)} />
+      <DeletedAttachmentsDialog open={attachmentsOpen} kb={kb.kb} onClose={closeAttachments} />
     </Row>
   );
 });
