@@ -28,7 +28,7 @@ export function ExportSubMenu({ note, exports, onClose }: ExportSubMenuProps) {
   return (
     <>
       <Divider />
-      <SubMenuPopover rootOpen formatId="note.export">
+      <SubMenuPopover rootOpen formatId="note.export" busy={busyKind !== undefined}>
         {kinds.map((kind) => (
           <MenuItem
             key={kind}

@@ -1,3 +1,4 @@
+import CircularProgress from "@mui/material/CircularProgress";
 import MenuItem from "@mui/material/MenuItem";
 import MenuList from "@mui/material/MenuList";
 import { styled } from "@mui/material/styles";
@@ -16,12 +17,14 @@ interface SubMenuPopoverProps {
   formatId: MessageId;
   /** Whether the menu that holds this entry is open. */
   rootOpen: boolean;
+  /** One of its entries is at work, which is to be seen after the pointer has left them, too. */
+  busy?: boolean;
   paperClassName?: string;
   children: ReactNode;
 }
 
 /** A menu entry whose own entries stand beside it while it is pointed at. */
-export function SubMenuPopover({ formatId, rootOpen, paperClassName, children }: SubMenuPopoverProps) {
+export function SubMenuPopover({ formatId, rootOpen, busy, paperClassName, children }: SubMenuPopoverProps) {
   const text = useText();
   const popover = useRef<PopoverInfoHandle>(null);
   useEffect(() => {
@@ -58,7 +61,7 @@ export function SubMenuPopover({ formatId, rootOpen, paperClassName, children }:
         onKeyDown={({ key }) => setEntered(key === "ArrowRight" || key === "Enter")}
       >
         {text(formatId)}
-        <ChevronRight size={21} strokeWidth={1.25} />
+        {busy ? <CircularProgress aria-hidden size={16} /> : <ChevronRight size={21} strokeWidth={1.25} />}
       </MenuItem>
     </Trigger>
   );
