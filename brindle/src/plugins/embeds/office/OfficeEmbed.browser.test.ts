@@ -17,14 +17,14 @@ function find({ editor }: TestEditor, selector: string): HTMLElement {
   return element;
 }
 
-test("a card names its file, offers what the host can do, and opens with a click", async () => {
+test("a card names its file, offers what the host can do, and opens once when it is double-clicked", async () => {
   const onOpenOffice = vi.fn(() => true);
   const note = await openMediaEditor([fileBlock(), "‸"], { callbacks: { onOpenOffice, onEditOffice() {} } });
   const texts = (selector: string, read = (element: Element) => element.textContent) =>
     [...note.block(0).querySelectorAll(selector)].map(read);
   expect(texts(".office-card-name > span, .office-card-size")).toEqual(["quarterly-repo", "rt.pdf", "1.5 KB"]);
   expect(texts("button", (button) => button.ariaLabel ?? "")).toEqual(["Save as", "Edit", "Open"]);
-  await clickOn(find(note, ".office-card-icon"));
+  await clickOn(find(note, ".office-card-icon"), "left", 2);
   expect(onOpenOffice).toHaveBeenCalledExactlyOnceWith(
     note.editor,
     note.block(0),

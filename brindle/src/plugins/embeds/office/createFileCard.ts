@@ -24,7 +24,8 @@ function runOnClick(editor: Editor, element: HTMLElement, action: OfficeAction):
     if (!block) return;
     event.stopPropagation();
     editor.selectBlock(block, 0, 0);
-    action(block, event);
+    // Who double-clicks a file, as on the desktop, wants it once.
+    if (event.detail < 2) action(block, event);
   });
 }
 
