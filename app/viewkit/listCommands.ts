@@ -161,16 +161,16 @@ export async function setMark(store: AppStore, notes: Notes, mark: string, prese
 export async function gotoFolder(store: AppStore, note: DocEntity): Promise<void> {
   const { category, trees, noteList } = store;
   if (store.isPersonalKb) {
-    await category.setSelectedCategoryItem({ type: "folder", id: note.category });
     trees.setExpandedFolders(locationChain(note.category), true);
+    await category.setSelectedCategoryItem({ type: "folder", id: note.category });
   } else {
     const tag = trees.getTag(note.tagGuids[0] ?? "");
-    await category.setSelectedCategoryItem({ type: "tag", id: tag?.tagGuid ?? ROOT_TAG_ITEM_ID });
     if (tag)
       trees.setExpandedTags(
         trees.getTagFullParents(tag).map(({ tagGuid }) => tagGuid),
         true,
       );
+    await category.setSelectedCategoryItem({ type: "tag", id: tag?.tagGuid ?? ROOT_TAG_ITEM_ID });
   }
   await delay(GOTO_SCROLL_DELAY_MS);
   const listed = noteList.notes.find(({ docGuid }) => docGuid === note.docGuid);

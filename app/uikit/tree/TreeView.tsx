@@ -11,6 +11,7 @@ import {
 } from "react";
 import { classNames } from "../classNames.ts";
 import { type ContextMenuPosition, contextMenuPosition } from "../controls/ContextMenu.tsx";
+import { getScrollContainer } from "../controls/getScrollContainer.ts";
 import { StyledTreeItem } from "./StyledTreeItem.tsx";
 import type { TreeEdit } from "./TreeItemInput.tsx";
 import { flattenTree, hasDescendant, rowAfterKey, rowAfterTyping, type TreeItem, type TreeRow } from "./treeRows.ts";
@@ -57,6 +58,14 @@ const POPOVER_GAP_PX = 8;
 const TYPING_PAUSE_MS = 1000;
 const NOTHING_TYPED = { text: "", timeMs: 0 };
 
+/** Unlike `scrollIntoView`, which on a phone would also turn from the pane on show to the tree's. */
+function scrollUpOrDownTo(row: Element): void {
+  const scroller = getScrollContainer(row);
+  const view = scroller.getBoundingClientRect();
+  const { top, bottom } = row.getBoundingClientRect();
+  scroller.scrollTop += Math.min(top - view.top, 0) + Math.max(bottom - view.bottom, 0);
+}
+
 /** A tree of any size: its rows are one flat list, of which only those in view are drawn. */
 export function TreeView<Value>(props: TreeViewProps<Value>) {
   const { items, selectedId, expandedIds = NONE, edit, picker = false } = props;
@@ -86,7 +95,8 @@ export function TreeView<Value>(props: TreeViewProps<Value>) {
   }, [focusedId, tabStopId]);
 
   useEffect(() => {
-    frame.current?.querySelector(".tree-item-selected")?.scrollIntoView({ block: "nearest" });
+    const row = frame.current?.querySelector(".tree-item-selected");
+    if (row) scrollUpOrDownTo(row);
   }, [selectedId]);
 
   const toggle = ({ item, expanded }: TreeRow<Value>) => {
