@@ -185,7 +185,6 @@ test("the owner adds a group and fills it, renames it, and hands the team over",
   await button(ann, "Ok").click();
   await ann.getByText("Password of encrypted group is set").waitFor();
   await button(ann, "Ok").click();
-  await button(ann, "Vault").click();
 
   await button(ann, "Invite Member").click();
   await ann.getByRole("menuitem", { name: "Email Invite" }).click();

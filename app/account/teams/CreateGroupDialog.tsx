@@ -1,4 +1,5 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
+import { KbEntity } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
@@ -10,13 +11,20 @@ import type { GroupCertValues } from "./groupCertRules.ts";
 import { refreshSidebarList } from "./refreshSidebarList.ts";
 import { Field, Form, TeamDialog, Line, SwitchLine, Tip } from "./teamControls.tsx";
 
+interface CreateGroupDialogProps {
+  bizGuid: string;
+  onCreated: (group: KbEntity) => void;
+  onClose: () => void;
+}
+
 /** Creates a group in a team. An encrypted one needs the team's certificate, which is made here the first time. */
-export function CreateGroupDialog({ bizGuid, onClose }: { bizGuid: string; onClose: () => void }) {
+export function CreateGroupDialog({ bizGuid, onCreated, onClose }: CreateGroupDialogProps) {
   const store = useAppStore();
   const text = useText();
   const { busy, run } = useRequest();
   const [{ bizApi }] = useState(() => store.requireUser());
   const [name, setName] = useState("");
+  const nameField = useRef<HTMLInputElement>(null);
   const [offlineRead, setOfflineRead] = useState(true);
   const [isEncrypt, setEncrypt] = useState(false);
   const [hasCert, setHasCert] = useState(false);
@@ -37,8 +45,11 @@ export function CreateGroupDialog({ bizGuid, onClose }: { bizGuid: string; onClo
 
   const create = async () => {
     if (!name.trim()) return;
-    await bizApi.createKb(bizGuid, name, offlineRead, isEncrypt, {});
+    const group = KbEntity.fromPlain(await bizApi.createKb(bizGuid, name, offlineRead, isEncrypt, {}));
     refreshSidebarList(store);
+    // Whoever has closed the dialog meanwhile is elsewhere.
+    if (!nameField.current) return;
+    onCreated(group);
     onClose();
   };
 
@@ -55,6 +66,7 @@ export function CreateGroupDialog({ bizGuid, onClose }: { bizGuid: string; onClo
         <Field labelId="label.group.name">
           <OrvInput
             autoFocus
+            inputRef={nameField}
             value={name}
             inputProps={{ "aria-label": text("label.group.name") }}
             onChange={({ target }) => setName(target.value)}

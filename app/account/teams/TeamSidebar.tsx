@@ -83,7 +83,13 @@ export const TeamSidebar = observer(function TeamSidebar(props: TeamPageProps & 
           {text("group.create")}
         </Entry>
       )}
-      {administered && isCreating && <CreateGroupDialog bizGuid={administered} onClose={() => setCreating(false)} />}
+      {administered && isCreating && (
+        <CreateGroupDialog
+          bizGuid={administered}
+          onCreated={(group) => onKbChange(biz, group)}
+          onClose={() => setCreating(false)}
+        />
+      )}
     </Side>
   );
 });
