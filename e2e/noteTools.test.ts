@@ -20,6 +20,9 @@ test("the palette formats the selection, shows its state and leaves the caret in
   const page = await startWriting(context, "Plan", "three short words");
   const pane = activePane(page);
   const button = (name: string | RegExp) => page.getByRole("button", { name });
+  // The backdrop of an open panel lies over the tools.
+  const pressTool = (name: string | RegExp) =>
+    pane.getByRole("button", { name, includeHidden: true }).click({ force: true });
   await pane.locator(".word-counter").getByRole("img", { name: "3", exact: true }).waitFor();
 
   for (let i = 0; i < "words".length; i++) await page.keyboard.press("Shift+ArrowLeft");
@@ -27,6 +30,11 @@ test("the palette formats the selection, shows its state and leaves the caret in
   await page.getByRole("dialog").getByRole("button", { name: /^Bold/ }).click();
   await expectSoon(() => pane.locator(".style-bold").allTextContents(), ["words"]);
   await page.getByRole("dialog").getByRole("button", { name: /^Bold/, pressed: true }).waitFor();
+
+  for (const name of ["Share", "Style"]) {
+    await pressTool(name);
+    await page.getByRole("dialog", { name }).waitFor();
+  }
 
   await button("Pin beside the note").click();
   await button(/^Heading 2/).click();
@@ -39,6 +47,17 @@ test("the palette formats the selection, shows its state and leaves the caret in
   expect(await noteLines(page)).toEqual(["Plan", "three short words!"]);
   await page.keyboard.press("Control+e");
   await pane.getByRole("region", { name: "Style" }).waitFor({ state: "detached" });
+
+  await pressTool("Info");
+  await page.getByRole("dialog", { name: "Note Info" }).waitFor();
+  await pressTool("Info");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await pressTool("Info");
+  await page.getByRole("dialog", { name: "Note Info" }).waitFor();
+  await pressTool(/^Edit/);
+  await pane.getByRole("button", { name: /^Read/ }).waitFor();
+  await page.keyboard.type("?");
+  await expectSoon(async () => (await noteLines(page)).join("").includes("?"), true);
 });
 
 test("the outline leads to a heading, also to write there, follows the scrolling, and stays pinned over a reload", async (context) => {

@@ -1,7 +1,8 @@
 import Drawer from "@mui/material/Drawer";
 import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { commandKeyOf } from "../../../base/index.ts";
 import { isTextFocused } from "../../viewkit/isTextFocused.ts";
 
@@ -47,6 +48,12 @@ interface PanelFrameProps extends PanelProps {
   children: ReactNode;
 }
 
+/** The tool that a panel's backdrop covers there, unless it is the one that has opened the panel. */
+function toolBeneath(toolbar: HTMLElement, { clientX, clientY }: MouseEvent) {
+  const icon = document.elementsFromPoint(clientX, clientY).find((element) => toolbar.contains(element));
+  return icon?.closest<HTMLElement>("button:not([aria-pressed=true])");
+}
+
 /** A panel to the left of the toolbar. Somebody who is writing keeps the caret, since the panel acts on it. */
 function ToolbarModal({ anchorEl, label, width = 240, takesFocus, zIndex, onClose, children }: PanelFrameProps) {
   const [isWriting] = useState(() => !takesFocus && isTextFocused());
@@ -90,7 +97,12 @@ function ToolbarModal({ anchorEl, label, width = 240, takesFocus, zIndex, onClos
         paper: { role: "dialog", "aria-label": label },
         backdrop: { onMouseDown: (event) => event.preventDefault() },
       }}
-      onClose={onClose}
+      onClose={(event: MouseEvent, reason) => {
+        const tool = anchorEl && reason === "backdropClick" && toolBeneath(anchorEl, event);
+        // The panel gives the focus back first, or it would take it from who begins to write.
+        flushSync(() => onClose?.());
+        if (tool) tool.click();
+      }}
     >
       <Inset style={{ width, minHeight: "min(480px, 100vh - 100px)", maxHeight: "min(800px, 100vh - 100px)" }}>
         {children}
