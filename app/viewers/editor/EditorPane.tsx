@@ -26,7 +26,8 @@ const Scroller = styled("div")(({ theme }) => {
     // In a layer of its own, a key redraws the note and not the window. Text is smoothed best on an opaque one.
     willChange: "transform",
     backgroundColor: theme.backgroundColor.rightPane,
-    overflow: "hidden scroll",
+    overflow: "hidden auto",
+    scrollbarGutter: "stable",
     scrollbarWidth: "thin",
     scrollbarColor: "transparent transparent",
     "&:hover": { scrollbarColor: `${theme.backgroundColor.scrollbarThumb} transparent` },
