@@ -54,8 +54,16 @@ const Grid = styled("div")(({ theme }) => ({
   outline: "none",
   // Rows take their width from here, so that it is the same with and without a scrollbar.
   containerType: "inline-size",
-  "& .virtual-list-row": { width: "calc(100cqw - 16px)", marginLeft: 8, borderRadius: 8 },
-  "&:focus-visible .virtual-list-item-focused": { outline: `2px solid ${theme.borderColor.active}`, outlineOffset: -2 },
+  "& .virtual-list-row": { position: "relative", width: "calc(100cqw - 16px)", marginLeft: 8, borderRadius: 8 },
+  // What a row shows may have a background, which would cover an outline.
+  "&:focus-visible .virtual-list-item-focused::after": {
+    content: "''",
+    position: "absolute",
+    inset: 0,
+    border: `2px solid ${theme.borderColor.active}`,
+    borderRadius: "inherit",
+    pointerEvents: "none",
+  },
   "&.auto-hide-divider": {
     [`& [data-index="0"],
       & .virtual-list-item:is(:hover, :has([data-selected="selected"])),
