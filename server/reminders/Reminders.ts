@@ -20,7 +20,6 @@ const READING_DELAY_MS = 60_000;
 const MAX_A_DAY = 20;
 /** With dates that one has set oneself in a note in which others write, too: they could copy them. */
 const MAX_OWN_A_DAY = 200;
-const MAX_ID_LENGTH = 64;
 
 type Needs = Pick<Services, "db" | "documents" | "notes" | "access" | "users" | "kbs" | "messages" | "log">;
 
@@ -135,13 +134,11 @@ export class Reminders {
     // Lists show a message's title only.
     const name = nameOf(note.fields);
     const title = line || rowLine(document, reminder.block) || name;
-    // Anybody may have given the line an id of any length, and each device reads all messages.
-    const blockId = String(reminder.block.id).slice(0, MAX_ID_LENGTH);
-    const content = { type: MESSAGE_TYPE.reminder, title, body: name, note: { blockId } };
+    const content = { type: MESSAGE_TYPE.reminder, title, body: name };
     for (const receiver of receivers) {
       // Others may have written in the line since, so it comes in nobody's name.
       if (this.noteReceiver(receiver, note, reminder, setter, line))
-        callTo(this.services, note, undefined, receiver, content);
+        callTo(this.services, note, undefined, receiver, content, reminder.block.id);
     }
   }
 

@@ -7,10 +7,12 @@ import { notePagePath } from "./notePageRoutes.ts";
 
 /** Marks a message that opens a link instead of a note. Lists show it as a mention. */
 const LINK_MENTION_CODE = 2100;
+/** Anybody may have given a line an id of any length, and each device reads all messages. */
+const MAX_ID_LENGTH = 64;
 
 /**
- * Sends a message that leads to the note. Outside its knowledge base a note opens in its web page. The link has no host:
- * each reader knows their own.
+ * Sends a message that leads to the note, and there to the block if one is given. Outside its knowledge base a note opens
+ * in its web page. The link has no host: each reader knows their own.
  */
 export function callTo(
   { kbs, messages }: Pick<Services, "kbs" | "messages">,
@@ -18,8 +20,10 @@ export function callTo(
   sender: User | undefined,
   receiver: User,
   content: Content,
+  blockId?: unknown,
 ): void {
   const isOutsider = kbs.role(receiver, note.kbGuid) === ROLE.none;
   const link = { code: LINK_MENTION_CODE, link: `${notePagePath(note)}?tokenId={tokenId}` };
-  messages.sendAbout(note, sender, receiver, { ...content, ...(isOutsider && { note: link }) });
+  const place = typeof blockId === "string" ? { blockId: blockId.slice(0, MAX_ID_LENGTH) } : undefined;
+  messages.sendAbout(note, sender, receiver, { ...content, note: isOutsider ? link : place });
 }

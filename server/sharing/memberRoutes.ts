@@ -1,5 +1,6 @@
-import { isEqual, uniqBy, uniqWith } from "es-toolkit";
+import { sortBy, uniqBy } from "es-toolkit";
 import { z } from "zod";
+import type { DocData } from "../../commons/index.ts";
 import { contactOf, type User, userIdField } from "../accounts/Users.ts";
 import { TOKEN_HEADER } from "../editing/Admission.ts";
 import { ApiError } from "../http/ApiError.ts";
@@ -9,6 +10,7 @@ import { MESSAGE_TYPE } from "../messages/Messages.ts";
 import { freshMark, nameOf } from "../notes/noteFields.ts";
 import type { Note } from "../notes/Notes.ts";
 import { pageTexts } from "../pages/pageTexts.ts";
+import { blockBoxes, documentBlocks } from "../search/documentLines.ts";
 import type { Services } from "../Services.ts";
 import { callTo } from "./callTo.ts";
 import { NOTE_PAGE } from "./notePageRoutes.ts";
@@ -27,12 +29,27 @@ const report = z.object({
   mentions: z.array(z.object({ receiverId: z.string(), inComment: z.boolean() })).max(1000),
 });
 
+/** Whom a co-edited note's text or comments mention, and in or about which block, the latest last. */
+function findMentions(document: DocData | undefined, inComments: boolean) {
+  const comments = Object.values(document?.comments ?? {});
+  const texts = inComments
+    ? comments.map((comment) => ({ lines: documentBlocks(comment), blockId: comment.meta?.blockId }))
+    : documentBlocks(document).map((line) => ({ lines: [line], blockId: line.id }));
+  const mentions = texts.flatMap(({ lines, blockId }) =>
+    lines
+      .flatMap(blockBoxes)
+      .filter(({ type }) => type === "mention")
+      .map(({ mentionId, created }) => ({ blockId, mentionId, created: typeof created === "number" ? created : 0 })),
+  );
+  return sortBy(mentions, ["created"]);
+}
+
 /** The members of single notes, requests to become one, and mentions. */
 export function mountNoteMembers(services: Services, router: Router): void {
-  const { db, sessions, users, notes, params, access, noteMembers, noteTokens, messages } = services;
+  const { db, sessions, users, notes, documents, params, access, noteMembers, noteTokens, messages } = services;
 
-  function tell(note: Note, sender: User, receiver: User, type: number): void {
-    callTo(services, note, sender, receiver, { type, body: nameOf(note.fields) });
+  function tell(note: Note, sender: User, receiver: User, type: number, blockId?: unknown): void {
+    callTo(services, note, sender, receiver, { type, body: nameOf(note.fields) }, blockId);
   }
 
   async function letIn(call: Call): Promise<void> {
@@ -50,11 +67,16 @@ export function mountNoteMembers(services: Services, router: Router): void {
   }
 
   function tellMentioned(user: User, note: Note, { messageType, receiverIds }: z.output<typeof mention>): void {
+    const document = documents.read(note.kbGuid, note.docGuid) as DocData | undefined;
+    const mentions = findMentions(document, messageType === MESSAGE_TYPE.mentionInComment);
     db.transaction(() => {
       // A member who was only invited has no account yet, and one who has may be named by id and by guid.
       const receivers = receiverIds.flatMap((receiverId) => users.find(receiverId) ?? []);
       for (const receiver of uniqBy(receivers, ({ userGuid }) => userGuid)) {
-        if (access.canRead(receiver, note)) tell(note, user, receiver, messageType);
+        if (!access.canRead(receiver, note)) continue;
+        const names: unknown[] = [receiver.userId, receiver.userGuid];
+        const latest = mentions.findLast(({ mentionId }) => names.includes(mentionId));
+        tell(note, user, receiver, messageType, latest?.blockId);
       }
     });
   }
@@ -116,9 +138,10 @@ export function mountNoteMembers(services: Services, router: Router): void {
     if (!access.canEdit(user, note)) throw ApiError.noRight("edit this note");
     db.transaction(() => {
       notes.save(user, kbGuid, docGuid, { ...note.fields, dataModified: Date.now(), dataMd5: freshMark() });
-      for (const { receiverId, inComment } of uniqWith(mentions, isEqual)) {
+      for (const inComment of [false, true]) {
+        const receiverIds = mentions.flatMap((told) => (told.inComment === inComment ? told.receiverId : []));
         const messageType = MESSAGE_TYPE[inComment ? "mentionInComment" : "mention"];
-        tellMentioned(user, note, { messageType, receiverIds: [receiverId] });
+        if (receiverIds.length > 0) tellMentioned(user, note, { messageType, receiverIds });
       }
     });
   });

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { RawEditor } from "../editing/testing/RawEditor.ts";
 import { type Fields, PASSWORD } from "../testing/Client.ts";
 import { TestNote } from "../testing/TestNote.ts";
 import { serveThisFile } from "../testing/serveThisFile.ts";
@@ -64,6 +65,30 @@ test("a mention makes one message for each receiver who may read the note", asyn
   const long = await TestNote.create(ann, { title: "a".repeat(10_000) });
   await ann.post(`/ks/note/${long.path}/members`, { members: [outsider.userId], permission: "r" });
   expect(JSON.stringify(await outsider.get("/orvmessage/messages?version=0")).length).toBeLessThan(3000);
+});
+
+test("the message about a mention leads to its line, or to that of its comment, the latest if there are several", async () => {
+  const cleo = await server.signUp();
+  const note = new TestNote(ann, await ann.createGroup([[cleo, 1000]]));
+  const line = (id: string, mentionId: string, created: unknown) => {
+    const attributes = { box: true, id: `_box${id}`, type: "mention", mentionId, created };
+    return { id, type: "text", text: [{ insert: " ", attributes }] };
+  };
+  const blocks = [line("_latest", cleo.userId, 2), line("_first", cleo.userGuid, 1), line("_another", bob.userId, 3)];
+  // Clients may write anything there.
+  blocks.push(line("_odd", cleo.userId, { toString: 1, valueOf: 1 }));
+  const editor = await (await RawEditor.of(ann, note.kbGuid, note.docGuid)).connect();
+  const comments = { c: { id: "c", blocks: [line("_words", cleo.userId, 4)], meta: { blockId: "_first" } } };
+  await editor.write(0, { create: { type: "ot-json1", data: { blocks, comments } } });
+  await ann.post(`/ks/note/upload/${note.path}`, { title: "Plan", type: "collaboration" });
+
+  for (const messageType of [0, 20])
+    await ann.post(`/ks/note/${note.path}/members/messages`, { messageType, receiverIds: [cleo.userId] });
+  const [, ...messages] = await cleo.get<{ note: string }[]>("/orvmessage/messages?version=0");
+  expect(messages.map((message) => JSON.parse(message.note) as unknown)).toEqual([
+    { blockId: "_latest" },
+    { blockId: "_first" },
+  ]);
 });
 
 test("a share link keeps its address and holds to its password, friends, reading limit and expiry", async () => {

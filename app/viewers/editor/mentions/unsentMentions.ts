@@ -11,6 +11,7 @@ import { getNoteKbServices } from "../../../viewkit/noteKb.ts";
 import type { NoteKey } from "../noteUpdates.ts";
 
 const LOCK = "orv-unsent-mentions";
+const CONFIRMING_TIMEOUT_MS = 3000;
 
 function read(): UnsentMention[] {
   return LocalStore.get(KEY_UNSENT_MENTIONS) ?? [];
@@ -31,6 +32,8 @@ async function readDocument(store: AppStore, note: NoteKey): Promise<DocData | n
   const roots = Array.from(document.querySelectorAll<HTMLElement>(".root-container"));
   const editors = roots.map((root) => window.Brindle.getEditor(root));
   const open = editors.find(({ auth, loaded, isLocal }) => loaded && !isLocal() && auth.docId === note.docGuid);
+  // The message leads to the mention, of which the server has to know by then.
+  await open?.doc?.whenConfirmed(CONFIRMING_TIMEOUT_MS);
   return open?.doc?.data() ?? new OfflineDocs(store.requireUser()).read(note);
 }
 
