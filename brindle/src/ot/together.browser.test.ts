@@ -133,15 +133,30 @@ describe("two editors of one note", () => {
     await expectBoth([result]);
   });
 
-  test("keep the view still when blocks appear above it", async () => {
-    const { ann, bob } = await openBoth(Array.from({ length: 80 }, (_, index) => `line ${index}`));
+  test("keep the view still when blocks appear above it, and when some go together with its first line", async () => {
+    const { ann, bob } = await openBoth(Array.from({ length: 200 }, (_, index) => `line ${index}`));
     bob.editor.editorElement.style.cssText += "; position: fixed; top: 0; background: white; overflow-anchor: none";
-    const watched = bob.block(40);
+    const watched = bob.block(60);
     watched.scrollIntoView();
     const { top } = watched.getBoundingClientRect();
     for (let count = 0; count < 3; count++) ann.editor.insertTextBlock(ann.editor.rootContainer(), 1, "new");
-    await expect.poll(() => bob.texts().length).toBe(83);
+    await expect.poll(() => bob.texts().length).toBe(203);
     expect(watched.getBoundingClientRect().top).toBeCloseTo(top, 0);
+
+    const next = bob.block(64);
+    const nextTop = next.getBoundingClientRect().top;
+    await ann.select(40, 0, 63, 7);
+    await ann.press("Delete");
+    await expect.poll(() => bob.texts().length).toBe(180);
+    expect(next.getBoundingClientRect().top).toBeCloseTo(nextTop, 0);
+
+    // All that is on show goes: what followed it closes up.
+    const following = bob.block(141);
+    await ann.select(40, 0, 140, 8);
+    await ann.press("Delete");
+    await expect.poll(() => bob.texts().length).toBe(80);
+    expect(following.getBoundingClientRect().top).toBeGreaterThanOrEqual(0);
+    expect(following.getBoundingClientRect().bottom).toBeLessThan(innerHeight);
   });
 
   test("keep the toolbar over their words when the other adds a line above them, but not from under the pointer", async () => {

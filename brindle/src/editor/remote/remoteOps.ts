@@ -11,6 +11,7 @@ import {
   getBlockByIndex,
   getBlockCount,
   getBlockIndex,
+  getNextBlock,
   getParentContainer,
 } from "../../blocks/container/navigation.ts";
 import * as page from "../../blocks/container/pageEdits.ts";
@@ -43,6 +44,12 @@ function rebuildBlock(editor: Editor, block: HTMLElement): void {
   if (selection) editor.restoreSelectionState(selection);
 }
 
+/** A line that the user is reading, and where it is in the window. */
+interface ReadLine {
+  block: HTMLElement;
+  top: number;
+}
+
 /** What an operation did to the page. */
 interface PageChanges {
   /** The containers that lost a block. */
@@ -52,6 +59,8 @@ interface PageChanges {
   hasNewBlocks: boolean;
   /** As it was before anything went; nothing when all has its place. */
   selected?: Selected | null;
+  /** What stays in its place on the screen. */
+  read?: ReadLine | undefined;
 }
 
 function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): RemoteOpHandlers<HTMLElement> {
@@ -76,6 +85,8 @@ function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): R
     },
     onDeleteBlocks(container, indexes) {
       keepSelection();
+      const removed = new Set(indexes.map((index) => getBlockByIndex(container, index)));
+      if (changes.read) changes.read = passOn(changes.read, removed);
       page.remoteDeleteBlocksAt(editor, container, indexes);
       changes.shrunk.add(container);
     },
@@ -151,13 +162,29 @@ function followSelection(
   else selectBlocksWithDirect(...first, ...last, direction);
 }
 
+function getTop(block: HTMLElement): number {
+  return block.getBoundingClientRect().top;
+}
+
+/** Once the line is removed, the next on show that stays is kept where it is. One from below the window takes its place. */
+function passOn(read: ReadLine, removed: ReadonlySet<HTMLElement>): ReadLine | undefined {
+  let next = [...removed].find((block) => block.contains(read.block)) ?? null;
+  if (!next) return read;
+  while (next && (removed.has(next) || next.offsetHeight === 0)) next = getNextBlock(next);
+  if (!next) return undefined;
+  // The same operation may have moved both by now.
+  const top = getTop(next) - (getTop(read.block) - read.top);
+  return { block: next, top: top < innerHeight ? top : read.top };
+}
+
 /** Keeps what the user is reading where it is while blocks above it change. */
-function keepingView(editor: Editor, work: () => void): void {
+function keepingView(editor: Editor, changes: PageChanges, work: () => void): void {
   const scroller = getScrollContainer(editor.rootElement);
-  const anchor = scroller.scrollTop > 0 ? getFirstVisibleBlock(editor) : null;
-  const top = anchor?.getBoundingClientRect().top ?? 0;
+  const first = scroller.scrollTop > 0 ? getFirstVisibleBlock(editor) : null;
+  changes.read = first ? { block: first, top: getTop(first) } : undefined;
   work();
-  const movedPx = anchor?.isConnected ? anchor.getBoundingClientRect().top - top : 0;
+  const { read } = changes;
+  const movedPx = read?.block.isConnected ? getTop(read.block) - read.top : 0;
   if (movedPx !== 0) scroller.scrollTop += movedPx;
 }
 
@@ -172,7 +199,7 @@ export function updateDocumentByRemoteOps(editor: Editor, op: DocOp, local: bool
 export function showOp(editor: Editor, op: DocOp, isOwn: boolean, before?: DocData): void {
   const hadFocus = editor.hasFocus();
   const changes: PageChanges = { shrunk: new Set(), inserted: [], hasNewBlocks: false };
-  keepingView(editor, () => {
+  keepingView(editor, changes, () => {
     try {
       processOps(createLookups(editor), op, createHandlers(editor, changes, isOwn));
       // What blocks store in answer needs the whole page to be in step.
