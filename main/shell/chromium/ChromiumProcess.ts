@@ -26,6 +26,8 @@ const UNUSED_FEATURES = [
   "BackForwardCache",
   // With it, a module script is compiled anew at every start although its compiled code is kept.
   "BackgroundResourceFetch",
+  // With it, the window turns white between the blank page and ours.
+  "RenderDocument",
 ];
 
 /** The pages speak it also where Chromium is installed without its own translations. */
