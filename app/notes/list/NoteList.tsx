@@ -15,6 +15,7 @@ import { NoteListHeader } from "./NoteListHeader.tsx";
 import { NoteListMenu } from "./NoteListMenu.tsx";
 import { NoteListPlaceholder } from "./NoteListPlaceholder.tsx";
 import { NoteRow, type RowDisplay } from "./NoteRow.tsx";
+import { awaitsFirstQuery } from "./readListState.ts";
 import { RowStyles } from "./RowStyles.ts";
 
 const MINUTE_MS = 60_000;
@@ -57,7 +58,8 @@ interface NoteListProps extends RowDisplay {
 /** The notes of whatever is selected in the left pane or was searched for, with their header and their commands. */
 export const NoteList = observer(function NoteList(props: NoteListProps) {
   const { notes, selectedNotes, onNotesSelect, className, ...rowProps } = props;
-  const { noteList, category, initializingKb } = useAppStore();
+  const store = useAppStore();
+  const { noteList, category } = store;
   const text = useText();
   const minute = useMinute();
   const list = useRef<VirtualListHandle>(null);
@@ -85,9 +87,6 @@ export const NoteList = observer(function NoteList(props: NoteListProps) {
       <TopNotesRow count={row.children.length} />
     );
 
-  // Between two knowledge bases the list is empty without having been read.
-  const awaitsFirstQuery = initializingKb || (notesOptions.key === "empty" && !!category.queryingNotesCategoryItem);
-
   return (
     <RowStyles className={classNames(dnd.isDragging && "dragging", className)}>
       <NoteListHeader />
@@ -105,7 +104,7 @@ export const NoteList = observer(function NoteList(props: NoteListProps) {
           onItemMenu={({ docGuid }, { x, y }) => setMenu({ docGuid, position: { left: x - 2, top: y - 4 } })}
         />
       ) : (
-        category.selectedCategoryItem && !awaitsFirstQuery && <NoteListPlaceholder />
+        category.selectedCategoryItem && !awaitsFirstQuery(store) && <NoteListPlaceholder />
       )}
       <NoteListMenu
         request={target && { target, notes: commandNotes(target, selectedNotes), position: menu.position }}
