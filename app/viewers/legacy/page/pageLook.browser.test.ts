@@ -1,6 +1,6 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { exec } from "./pageDom.ts";
-import { installLook } from "./pageLook.ts";
+import { installLook, setDarkMode } from "./pageLook.ts";
 
 // A page is given its look once, and the test runner's styles would count as the note's.
 beforeEach(() => document.head.replaceChildren());
@@ -42,4 +42,16 @@ test.each([
   document.body.innerHTML = html;
   installLook();
   expect(getComputedStyle(document.querySelector("li") ?? expect.unreachable("no item")).textAlign).toBe("center");
+});
+
+test("the dark theme shows a web page's greys, but leaves its links blue and its own grounds as they are", () => {
+  onTestFinished(() => setDarkMode(false));
+  const colours = ["#333", "#666", "#777", "#1a73e8", "#999"];
+  const lines = colours.map((colour) => `<p style="color: ${colour}">one</p>`).join("");
+  document.body.innerHTML = `${lines}<div style="background: white">${lines}</div>`;
+  const read = () => Array.from(document.querySelectorAll("p"), (line) => getComputedStyle(line).color);
+  const light = read();
+  setDarkMode(true);
+  const shown = "rgb(240, 240, 240)";
+  expect(read()).toEqual([shown, shown, shown, ...light.slice(3)]);
 });

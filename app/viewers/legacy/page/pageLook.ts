@@ -123,6 +123,9 @@ function brightness(color: string): number | undefined {
   return alpha < 0.5 ? undefined : 0.3 * red + 0.59 * green + 0.11 * blue;
 }
 
+/** Web pages write much in greys up to #777. A blue or red of the same brightness, as of a link, can still be read. */
+const isDarkGrey = (color: string) => (color.match(/\d+/g) ?? []).slice(0, 3).every((channel) => Number(channel) < 128);
+
 /** A note's own colours expect a white ground. In the dark theme, text that would vanish takes the opposite tone. */
 export function keepTextReadable(): void {
   for (const element of document.querySelectorAll(`[${PASSING_MARKS.tone}]`))
@@ -132,7 +135,7 @@ export function keepTextReadable(): void {
   const walk = (element: Element, outerGround: number, isMarked: boolean) => {
     const { color, backgroundColor } = getComputedStyle(element);
     const [text = 128, ground = outerGround] = [brightness(color), brightness(backgroundColor)];
-    const vanishes = ground > 140 ? text > 200 : text < 100;
+    const vanishes = ground > 140 ? text > 200 : text < 100 || isDarkGrey(color);
     if (vanishes) marks.push([element, ground > 140 ? "dark" : "light"]);
     // It would inherit a tone that was chosen for another ground.
     else if (isMarked && ground > 140 !== outerGround > 140) marks.push([element, ground > 140 ? "dark" : "light"]);
