@@ -3,6 +3,7 @@ import type { Locator } from "playwright-core";
 import { expect, inject, onTestFinished, test } from "vitest";
 import { MessageType } from "../sdk/index.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
+import { NoteListPane } from "./testing/noteList.ts";
 import { waitForCaret } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { createAccount, postToServer, signIn, submitLogin, waitForMainLayout } from "./testing/signIn.ts";
@@ -51,6 +52,11 @@ test("a note is written on a phone, which can then change to the desktop layout"
 
   await tap("button", "Back");
   await expectSoon(async () => (await boxOf(page.locator(".orvella-middle-pane"))).x, 0);
+
+  // The right click leaves the focus in the list.
+  await new NoteListPane(page).command("Safe", "Open in New Tab");
+  await expectSoon(async () => (await boxOf(page.locator(".orvella-right-pane"))).x, 0);
+  await tap("button", "Back");
 
   // Its page has no tools of a note, but the way back all the same.
   await tap("button", "Show folders");

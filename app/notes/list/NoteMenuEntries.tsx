@@ -1,6 +1,7 @@
 import Divider from "@mui/material/Divider";
 import MenuItem from "@mui/material/MenuItem";
 import { observer } from "mobx-react-lite";
+import { flushSync } from "react-dom";
 import type { DocEntity } from "../../../sdk/index.ts";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import { useText } from "../../texts/useText.ts";
@@ -108,6 +109,11 @@ export const NoteMenuEntries = observer(function NoteMenuEntries(props: NoteMenu
     const { kbGuid, docGuid } = target;
     if (tabs.activeNote) tabs.updateOpenTabExtra(tabs.activeNote.docGuid, { type: "noteExtra", kbGuid, docGuid });
   };
+  const openInNewTab = () => {
+    // The menu gives the focus back first, or a phone would scroll back to it from the note.
+    flushSync(onClose);
+    props.onOpenInNewTab(notes);
+  };
   const copyLinks = () => copyInnerLinkToClipboard(notes);
 
   return (
@@ -115,7 +121,7 @@ export const NoteMenuEntries = observer(function NoteMenuEntries(props: NoteMenu
       {single &&
         store.noteList.notesOptions.type === "searchResult" &&
         entry("note.handle.gotoFolder", () => toastOnError(gotoFolder(store, target)))}
-      {entry("note.handle.openInNewTab", () => props.onOpenInNewTab(notes))}
+      {entry("note.handle.openInNewTab", openInNewTab)}
       {window.orvApp.isDesktopApp && entry("note.handle.openInNewWindow", openInNewWindows)}
       {entry("note.handle.openInNoteRight", openBeside, !single || !tabs.activeNote)}
       <Divider />

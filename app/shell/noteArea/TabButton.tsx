@@ -56,6 +56,15 @@ interface TabButtonProps {
   onCloseRight: () => void;
 }
 
+/** Unlike `scrollIntoView`, which on a phone would also push the list on show aside. */
+function scrollRowTo(tab: Element): void {
+  const row = tab.parentElement;
+  if (!row) return;
+  const view = row.getBoundingClientRect();
+  const { left, right } = tab.getBoundingClientRect();
+  row.scrollLeft += Math.min(left - view.left, 0) + Math.max(right - view.right, 0);
+}
+
 /** One tab of the strip, with its menu. */
 export function TabButton({ active, pinned, children, ...actions }: TabButtonProps) {
   const text = useText();
@@ -64,8 +73,7 @@ export function TabButton({ active, pinned, children, ...actions }: TabButtonPro
 
   useEffect(() => {
     if (!active) return undefined;
-    const scroll = () => element.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
-    const timer = setTimeout(scroll, SCROLL_DELAY_MS);
+    const timer = setTimeout(() => element.current && scrollRowTo(element.current), SCROLL_DELAY_MS);
     return () => clearTimeout(timer);
   }, [active]);
 

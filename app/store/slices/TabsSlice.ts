@@ -97,6 +97,7 @@ export class TabsSlice implements StoreSlice {
 
   openNotesInNewTab(notes: readonly DocEntity[]): void {
     this.openTabsInNewTab(notes.map((note) => ({ note })));
+    toggleActivePane(PaneType.NODE_VIEWER);
   }
 
   setOpenedTabs(tabs: TabList, active?: OpenedTab): void {
