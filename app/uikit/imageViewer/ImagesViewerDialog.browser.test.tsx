@@ -42,4 +42,10 @@ test("fits, zooms and steps through pictures, and opens at the asked one again",
   await button("Close").click();
   await button("open").click();
   await expect.element(scale).toHaveTextContent("25%");
+
+  // A phone has no room for the columns.
+  await button("Close").click();
+  await page.viewport(400, 800);
+  await button("open").click();
+  await expect.element(scale).toHaveTextContent("10%");
 });

@@ -45,6 +45,13 @@ const ViewingRow = styled("div")({
   margin: "38px 0 122px",
   "& > button": { flex: "0 0 110px", "& svg": { opacity: 0, transition: "opacity 0.5s" } },
   "&:hover > button svg, & > button:focus-visible svg": { opacity: 1 },
+  // On a phone the picture would be smaller here than in its note. It fills the screen, with the buttons over it.
+  "@media (width < 600px), (height < 600px)": {
+    margin: 0,
+    "& > button": { zIndex: 1, flexBasis: 60, padding: 0 },
+    "& > button:first-of-type": { marginRight: -60 },
+    "& > button:last-of-type": { marginLeft: -60 },
+  },
 });
 
 /** The picture's size, 0 when it can't be had. Each address is fetched once. */
