@@ -72,3 +72,16 @@ test("Tab finds the buttons of the details between the trigger and what follows 
   await expect.element(page.getByText("one")).not.toBeInTheDocument();
   await expect.element(page.getByText("trigger")).toHaveFocus();
 });
+
+test("it stays in the window where neither side of the trigger has room", async () => {
+  renderPage(
+    <PopoverInfo placement="right-start" detailContent={<div style={{ width: 700 }}>details</div>}>
+      <div className="popover-anchor" style={{ width: 400, marginLeft: 300 }}>
+        trigger
+      </div>
+    </PopoverInfo>,
+  );
+  await page.getByText("trigger").hover();
+  const rightEdge = () => page.getByText("details").element().getBoundingClientRect().right;
+  await expect.poll(rightEdge).toBeLessThanOrEqual(innerWidth);
+});

@@ -19,6 +19,9 @@ import { floatingShadow } from "../theme/componentOverrides.ts";
 /** The time that the pointer has for its way from the trigger to the popover. */
 const CLOSE_DELAY_MS = 300;
 
+/** Where neither side of the trigger has room, as on a phone, the popover lies over it. */
+const KEEP_IN_WINDOW = [{ name: "preventOverflow", options: { altAxis: true } }];
+
 const Layer = styled(Popper)(({ theme }) => ({ zIndex: theme.zIndex.tooltip }));
 const Card = styled(Paper)(({ theme }) => ({
   borderRadius: 10,
@@ -118,7 +121,13 @@ export function PopoverInfo({
       onKeyDown={handleKey}
     >
       {children}
-      <Layer open={anchor !== null} anchorEl={anchor} placement={placement} role="presentation">
+      <Layer
+        open={anchor !== null}
+        anchorEl={anchor}
+        placement={placement}
+        modifiers={KEEP_IN_WINDOW}
+        role="presentation"
+      >
         <Card ref={card} className={classes.paperClassName}>
           {detailContent}
         </Card>
