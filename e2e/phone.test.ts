@@ -65,6 +65,8 @@ test("a note is written on a phone, which can then change to the desktop layout"
   await expectSoon(async () => (await boxOf(page.locator(".orvella-right-pane"))).x, 0);
   await tap("button", "Back");
   await tap("button", "Show folders");
+  await page.getByRole("treeitem", { name: "Trash" }).tap();
+  await tap("button", "Show folders");
 
   await page.locator(".orvella-user-menu").tap();
   await tap("button", "Settings");

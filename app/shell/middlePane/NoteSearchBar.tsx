@@ -1,12 +1,9 @@
-import IconButton from "@mui/material/IconButton";
 import { styled } from "@mui/material/styles";
-import { Menu } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { GroupUserRole } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
-import { PaneType, toggleActivePane } from "../../store/eventBus.ts";
 import { useText } from "../../texts/useText.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -16,6 +13,7 @@ import { useHotkey } from "../../uikit/window/useHotkey.ts";
 import { focusToPane } from "../layout/focusToPane.ts";
 import { NewNoteButton } from "./NewNoteButton.tsx";
 import { NoteSearch } from "./NoteSearch.ts";
+import { ShowFoldersButton } from "./ShowFoldersButton.tsx";
 
 const Row = styled("div")(({ theme }) => ({
   display: "flex",
@@ -88,11 +86,7 @@ export const NoteSearchBar = observer(function NoteSearchBar() {
 
   return (
     <Row role="search" className={classNames(widened && "widened")} onKeyDown={goToList}>
-      {isMobile && (
-        <IconButton aria-label={text("noteList.showFolders")} onClick={() => toggleActivePane(PaneType.GROUP_LIST)}>
-          <Menu size={20} />
-        </IconButton>
-      )}
+      <ShowFoldersButton />
       <SearchBox
         ref={box}
         className="search"

@@ -10,13 +10,14 @@ import { StyledTooltip } from "../../uikit/controls/StyledTooltip.tsx";
 import { useConfirmDialog } from "../../uikit/dialogs/useConfirmDialog.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { DeletedAttachmentsDialog } from "./DeletedAttachmentsDialog.tsx";
+import { ShowFoldersButton } from "./ShowFoldersButton.tsx";
 
 const Row = styled("div")(({ theme }) => ({
   display: "flex",
   flex: "0 0 48px",
   alignItems: "center",
   gap: 4,
-  padding: "0 12px 0 20px",
+  padding: `0 12px 0 ${theme.isMobile ? 8 : 20}px`,
   "& h2": {
     margin: 0,
     overflow: "hidden",
@@ -75,6 +76,7 @@ export const TrashHeader = observer(function TrashHeader() {
 
   return (
     <Row>
+      <ShowFoldersButton />
       <h2>{text("trash.deletedNotes")}</h2>
       <StyledTooltip title={text("trash.deletedAttachments")} placement="top" disableFocusListener disableInteractive>
         <IconButton onClick={() => setAttachmentsOpen(true)}>
