@@ -11,7 +11,7 @@ import type { MemberRow } from "./memberRows.ts";
 import { refreshSidebarList } from "./refreshSidebarList.ts";
 import { SavedField } from "./SavedField.tsx";
 import type { TeamPageProps } from "./TeamAdminDialog.tsx";
-import { DangerButton, Field, Form, Line, Tip } from "./teamControls.tsx";
+import { DangerButton, Field, Line, SettingsForm, Tip } from "./teamControls.tsx";
 
 /** A group's name and flags, the user's place in it, and the ways out of it. */
 export function GroupSettings(props: TeamPageProps & { kb: KbEntity; bizUsers: readonly MemberRow[] }) {
@@ -45,7 +45,7 @@ export function GroupSettings(props: TeamPageProps & { kb: KbEntity; bizUsers: r
   const quitGroup = () => kbApi.quitKb(kbGuid).then(leaveGroup);
 
   return (
-    <Form style={{ maxWidth: 400 }}>
+    <SettingsForm>
       {isGroupAdmin(kb) ? (
         <SavedField
           labelId="label.group.name"
@@ -96,6 +96,6 @@ export function GroupSettings(props: TeamPageProps & { kb: KbEntity; bizUsers: r
           <DialogCancelButton id="group.exit.button" onClick={() => askAboutGroup("group.quite", quitGroup)} />
         )}
       </div>
-    </Form>
+    </SettingsForm>
   );
 }

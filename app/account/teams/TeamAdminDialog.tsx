@@ -10,6 +10,11 @@ import { TeamSidebar } from "./TeamSidebar.tsx";
 
 const Frame = styled(DialogFrame)({
   "& .MuiDialog-paper": { flexDirection: "row", width: "max(70vw, 800px)", height: 640, padding: 0, fontSize: 14 },
+  // Too narrow for the groups beside the page: they stand above it.
+  "@media (width < 600px)": {
+    "& .MuiDialog-paper": { flexDirection: "column", height: "100%" },
+    "& nav": { flexBasis: "auto", maxHeight: "40%", paddingRight: 44 },
+  },
 });
 
 /** What the administration shows: a group if there is one, else the team. */

@@ -27,6 +27,7 @@ const Page = styled("div")({
   "& .MuiTabs-root": { flex: "none" },
   "& .MuiTab-root": { textTransform: "none", fontSize: 14, paddingInline: 12 },
   "& > section": { flex: 1, padding: "8px 24px 16px", overflowY: "auto", scrollbarWidth: "thin" },
+  "@media (width < 600px)": { "& > header": { flexWrap: "wrap", paddingRight: 12 } },
 });
 
 type Invitation = "team" | "email" | "link";

@@ -8,7 +8,7 @@ import { useConfirmedRequest } from "../../uikit/notices/useRequest.ts";
 import type { MemberRow } from "./memberRows.ts";
 import { refreshSidebarList } from "./refreshSidebarList.ts";
 import { SavedField } from "./SavedField.tsx";
-import { DangerButton, Form, Line } from "./teamControls.tsx";
+import { DangerButton, Line, SettingsForm } from "./teamControls.tsx";
 import { TransferTeamDialog } from "./TransferTeamDialog.tsx";
 
 const TEAM_HAS_GROUPS = 3216;
@@ -51,7 +51,7 @@ export function TeamSettings({ biz, bizUsers, onClose }: TeamSettingsProps) {
     ask({ titleId: "team.remove.title", contentId: "team.remove.content", dangerousConfirm: true }, deleteTeam);
 
   return (
-    <Form style={{ maxWidth: 400 }}>
+    <SettingsForm>
       <SavedField labelId="label.team.name" saved={biz.name} onSave={(bizName) => update({ bizName })} />
       <SavedField labelId="label.team.url" saved={biz.url ?? ""} onSave={(url) => update({ url })} />
       {biz.userRole === BizUserRole.OWNER && (
@@ -61,6 +61,6 @@ export function TeamSettings({ biz, bizUsers, onClose }: TeamSettingsProps) {
         </Line>
       )}
       {isTransferring && <TransferTeamDialog bizUsers={bizUsers} onClose={() => setTransferring(false)} />}
-    </Form>
+    </SettingsForm>
   );
 }

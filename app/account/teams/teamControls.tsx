@@ -14,6 +14,9 @@ export const TeamDialog = styled(SettingDialog)({ "& .MuiDialog-paper": { width:
 
 export const Form = styled("div")({ display: "grid", gridTemplateColumns: "100%", gap: 16, fontSize: 14 });
 
+/** On a phone it leaves room for the buttons that a `SavedField` has on its right. */
+export const SettingsForm = styled(Form)({ maxWidth: "min(400px, 100% - 46px)" });
+
 export const Line = styled("div")({ display: "flex", alignItems: "center", justifyContent: "space-between", gap: 12 });
 
 export const Tip = styled("p")(({ theme }) => ({
