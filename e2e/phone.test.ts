@@ -41,7 +41,18 @@ test("a note is written on a phone, which can then change to the desktop layout"
   const isMenuRefused = `!document.activeElement.dispatchEvent(new Event("contextmenu", { bubbles: true, cancelable: true }))`;
   expect(await page.evaluate(isMenuRefused)).toBe(false);
 
-  await page.keyboard.type("Safe\n/encrypt");
+  await page.keyboard.type("Safe\nArea: ");
+  // The palette makes way for the field that it opens.
+  await tap("button", "Style");
+  await tap("button", "Insert Equation");
+  await page.locator("textarea:focus").fill("r^2");
+  await tap("button", "Back");
+  await page.locator(".mathjax-editor").waitFor({ state: "detached" });
+  await new NoteListPane(page).row("Safe").tap();
+  await note.getByText("Area:").tap();
+  await page.keyboard.press("End");
+
+  await page.keyboard.type("\n/encrypt");
   await page.locator(".quick-insert-item", { hasText: "/encrypt" }).tap();
   const area = page.locator("textarea:focus");
   const block = page.locator(".editor-encrypt-text-container");

@@ -1,6 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { Baseline } from "lucide-react";
 import { observer } from "mobx-react-lite";
+import { flushSync } from "react-dom";
 import { useCurrentNote } from "../../viewkit/NoteContext.ts";
 import { useNoteViewer } from "../../viewkit/NoteViewerHandle.ts";
 import { useText } from "../../texts/useText.ts";
@@ -39,6 +40,8 @@ function ItemButton({ item, status, onClose }: { item: PaletteItem; status: Note
   const viewer = useNoteViewer();
   const active = item.activeValue === undefined ? undefined : status[item.key] === item.activeValue;
   const run = () => {
+    // A phone's palette covers what opens to be filled in, and would take the focus from it as it closes.
+    if (item.opensField && window.orvApp.isMobile) flushSync(() => onClose?.());
     viewer?.executeCommand((active && item.offCommand) || item.command);
     if (item.closesPalette) onClose?.();
   };

@@ -45,6 +45,8 @@ export interface PaletteItem {
   /** Sent in place of `command` while the button is pressed. */
   offCommand?: StyleCommandName;
   closesPalette?: boolean;
+  /** The command opens a field for the source of what it inserts. */
+  opensField?: boolean;
 }
 
 const tip = (mainTipId: MessageId, shortcut?: string, subTipId?: MessageId): Tip => ({ mainTipId, shortcut, subTipId });
@@ -158,9 +160,17 @@ export const INSERT_ITEMS: PaletteItem[] = [
     key: "formula",
     Icon: Sigma,
     command: "formula",
+    opensField: true,
     tip: tip("styleModal.formula", undefined, "styleModal.formulaInfo"),
   },
-  { key: "mermaid", Icon: Workflow, command: "mermaid", closesPalette: true, tip: tip("styleModal.mermaid") },
+  {
+    key: "mermaid",
+    Icon: Workflow,
+    command: "mermaid",
+    closesPalette: true,
+    opensField: true,
+    tip: tip("styleModal.mermaid"),
+  },
   { key: "webpage", Icon: Globe, command: "webpage", closesPalette: true, tip: tip("styleModal.webpage") },
   { key: "office", Icon: Paperclip, command: "office", tip: tip("styleModal.file") },
 ];

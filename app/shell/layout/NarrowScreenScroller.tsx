@@ -39,8 +39,12 @@ export const NarrowScreenScroller = observer(function NarrowScreenScroller({ chi
         scroller.current?.scrollTo({ left: chosenLeft.current });
         // Left in another pane, the focus would keep the keyboard up, and scroll back there after each menu.
         const focused = document.activeElement;
-        if (!(focused instanceof HTMLElement) || !scroller.current?.contains(focused)) return;
-        if (!focused.closest(PANE_SELECTORS[pane])) focused.blur();
+        if (!(focused instanceof HTMLElement) || focused.closest(PANE_SELECTORS[pane])) return;
+        // A dialog that leads to a note gives the focus back itself.
+        if (pane === PaneType.NODE_VIEWER && !scroller.current?.contains(focused)) return;
+        focused.blur();
+        // What floats at the caret, such as the field of a formula, closes with the selection.
+        document.getSelection()?.removeAllRanges();
       }),
     [leftPx, middlePx],
   );
