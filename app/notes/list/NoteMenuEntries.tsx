@@ -123,7 +123,8 @@ export const NoteMenuEntries = observer(function NoteMenuEntries(props: NoteMenu
         entry("note.handle.gotoFolder", () => toastOnError(gotoFolder(store, target)))}
       {entry("note.handle.openInNewTab", openInNewTab)}
       {window.orvApp.isDesktopApp && entry("note.handle.openInNewWindow", openInNewWindows)}
-      {entry("note.handle.openInNoteRight", openBeside, !single || !tabs.activeNote)}
+      {/* A phone has no button to close the second note. */}
+      {!window.orvApp.isMobile && entry("note.handle.openInNoteRight", openBeside, !single || !tabs.activeNote)}
       <Divider />
       {single &&
         entry(target.top ? "note.handle.cancelTop" : "note.handle.setTop", () =>
