@@ -12,6 +12,7 @@ import { followTime } from "./followTime.ts";
 import { writePlaceholders } from "./placeholders.ts";
 import { editors, getCurrentCommandTarget, registerCurrentCommandTarget, removeEditor, setEditor } from "./registry.ts";
 import { createOtClient } from "./remote/connection.ts";
+import { keepViewInPlace } from "./scrolling.ts";
 import { autoShowHideTemplates } from "./templates/selectTemplate.ts";
 
 /** Makes a new editor known to the page and lets it listen. It has no document yet. */
@@ -32,7 +33,9 @@ export function attach(editor: Editor): void {
   editorResizeObserver.observe(editor, editor.rootContainer(), (entry) =>
     editor.events.emit(EDITOR_EVENT.RESIZE, entry),
   );
-  if (!editor.isChildEditor()) editorScrollTopObserver.init(editor);
+  if (editor.isChildEditor()) return;
+  editorScrollTopObserver.init(editor);
+  keepViewInPlace(editor);
 }
 
 export function watchRemovedElements(editor: Editor): void {

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
 
@@ -21,4 +21,34 @@ test.each([
   e.editor.focus();
   await e.type("!");
   expect(e.texts()).toContain(written);
+});
+
+test("what one reads, or the line with the caret, stays in place when the note gets another width, also in a browser that doesn't see to that", async () => {
+  const { style } = document.documentElement;
+  style.overflowAnchor = "none";
+  const supports = vi.spyOn(CSS, "supports").mockReturnValue(false);
+  onTestFinished(() => {
+    style.overflowAnchor = "";
+    supports.mockRestore();
+  });
+  const e = await openEditor(Array.from({ length: 60 }, (_, index) => `L${index} ${"word ".repeat(80)}`));
+  e.block(30).scrollIntoView();
+  const getTop = () => Math.round(e.block(31).getBoundingClientRect().top);
+  const top = getTop();
+  await new Promise(requestAnimationFrame);
+  e.editor.rootElement.style.width = "300px";
+  expect(getTop()).toBeGreaterThan(top);
+  await expect.poll(getTop).toBe(top);
+
+  // Safari first tells that a shorter note was scrolled.
+  e.editor.rootElement.style.width = "";
+  document.dispatchEvent(new Event("scroll"));
+  await expect.poll(getTop).toBe(top);
+
+  await e.select(33, 0);
+  const getCaretTop = () => Math.round(e.block(33).getBoundingClientRect().top);
+  const caretTop = getCaretTop();
+  e.editor.keepCaretInPlace(() => (e.editor.rootElement.style.width = "300px"));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(getCaretTop()).toBe(caretTop);
 });

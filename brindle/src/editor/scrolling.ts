@@ -10,6 +10,7 @@ import { revealBlock } from "../blocks/HeadingBlock.ts";
 import { isViewingAsMindmap } from "../blocks/list/mindmap/mindmapMarks.ts";
 import { getRun } from "../blocks/list/mindmap/mindmapTree.ts";
 import { SelectionDetailType } from "../interface/enums.ts";
+import { listen } from "../ui/listen.ts";
 import { animatedScrollTo, getRangeRect, getScrollContainer, getScrollContainerRect } from "../utils/dom.ts";
 import type { Editor } from "./Editor.ts";
 
@@ -72,6 +73,9 @@ export function keepCaretOffBottom(editor: Editor): void {
   if (Math.abs(room) < NEAR_BOTTOM_PX) scroller.scrollTop += BOTTOM_MARGIN_PX - room;
 }
 
+/** In Safari, takes what is on show for what one reads. */
+const viewHolders = new WeakMap<Editor, () => void>();
+
 /** For what wraps the note anew. The line with the caret, or a selected picture, stays where it is, if it is on show. */
 export function keepCaretInPlace(editor: Editor, change: () => void): void {
   const { scroller, top, height } = getView(editor);
@@ -81,7 +85,42 @@ export function keepCaretInPlace(editor: Editor, change: () => void): void {
   const edge = before && (["top", "bottom"] as const).find((each) => isOnShow(before[each]));
   change();
   const after = getCaretRect(editor);
-  if (edge && after) scroller.scrollTop += after[edge] - before[edge];
+  if (!edge || !after) return;
+  scroller.scrollTop += after[edge] - before[edge];
+  viewHolders.get(editor)?.();
+}
+
+/** When the note gets another width, what one reads stays where it is. All browsers but Safari see to that themselves. */
+export function keepViewInPlace(editor: Editor): void {
+  if (CSS.supports("overflow-anchor: auto")) return;
+  const root = editor.rootContainer();
+  let width = 0;
+  let held: HTMLElement | null = null;
+  let heldTop = 0;
+  const getTop = () => (held?.getBoundingClientRect().top ?? 0) - getView(editor).top;
+  const hold = () => {
+    width = root.clientWidth;
+    const first = getFirstVisibleBlock(editor);
+    // The first one may begin far above.
+    held = first && (getNextVisibleBlockInDeep(first) ?? first);
+    heldTop = getTop();
+  };
+  const observer = new ResizeObserver(() => {
+    // Behind another tab nothing is on show.
+    if (root.clientWidth === 0) return;
+    const { scroller } = getView(editor);
+    const isWrappedAnew = root.clientWidth !== width;
+    if (isWrappedAnew && held?.isConnected && scroller.scrollTop > 0) scroller.scrollTop += getTop() - heldTop;
+    hold();
+  });
+  observer.observe(root);
+  editor.own(() => observer.disconnect());
+  viewHolders.set(editor, hold);
+  const follow = ({ target }: Event) => {
+    // A note that has become shorter is scrolled to its end before the observer hears of its width.
+    if (target instanceof Node && target.contains(root) && root.clientWidth === width) hold();
+  };
+  editor.own(listen(document, "scroll", follow, { capture: true, passive: true }));
 }
 
 function findLine(from: HTMLElement | null, step: typeof getNextVisibleBlockInDeep): HTMLElement | null {

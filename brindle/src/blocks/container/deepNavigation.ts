@@ -66,7 +66,8 @@ export function getFirstVisibleBlock(editor: Editor): HTMLElement | null {
   const root = editor.rootContainer();
   const scroller = getScrollContainer(editor.rootElement);
   const view = getDomRect(scroller);
-  const { left, width } = scroller === document.documentElement ? root.getBoundingClientRect() : view;
+  // Comments may take more than half of the view.
+  const { left, width } = root.getBoundingClientRect();
   for (let y = view.top + PROBE_STEP_PX; y < view.bottom; y += PROBE_STEP_PX) {
     const blocks = document.elementsFromPoint(left + width / 2, y).map(getParentBlock);
     const block = blocks.find((candidate) => root.contains(candidate));
