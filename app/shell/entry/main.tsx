@@ -16,6 +16,7 @@ import { reportRefusedFiles } from "../bridges/reportRefusedFiles.ts";
 import { reportUntrustedServer } from "../bridges/reportUntrustedServer.ts";
 import { AppRoot } from "./AppRoot.tsx";
 import { createQuietRoot } from "./createQuietRoot.ts";
+import { markFocusOfKeys } from "./markFocusOfKeys.ts";
 import { startTelemetry } from "./startTelemetry.ts";
 
 const deviceId = LocalStore.get(KEY_ORV_DEVICE_ID);
@@ -37,6 +38,7 @@ startTelemetry();
 // Views open menus of their own. On Android it takes the browser's to copy and paste by finger.
 if (!isAndroid()) document.body.addEventListener("contextmenu", (event) => event.preventDefault());
 refuseStrayPaste();
+markFocusOfKeys();
 
 const root = document.getElementById("root");
 if (root) createQuietRoot(root).render(<AppRoot />);
