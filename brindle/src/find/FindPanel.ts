@@ -11,8 +11,6 @@ function createField(row: HTMLElement, label: string, placeholder: string) {
   const container = createElement("div", ["editor-find-dialog-input-container"], row);
   const field = createElement("input", ["editor-find-dialog-input"], container);
   Object.assign(field, { type: "text", placeholder, maxLength: MAX_FIND_LENGTH, ariaLabel: label, spellcheck: false });
-  field.addEventListener("focus", () => container.classList.add("focused"));
-  field.addEventListener("blur", () => container.classList.remove("focused"));
   return { container, field };
 }
 
