@@ -1,8 +1,10 @@
 // The styles that the page needs while it is shown, the dark theme, and the frame's height.
+import { debounce } from "es-toolkit";
 import { query } from "./host.ts";
-import { createUnsaved, getCaretBottom, PASSING_MARKS } from "./pageDom.ts";
+import { createUnsaved, findTextBelow, getCaretBottom, PASSING_MARKS } from "./pageDom.ts";
 
 const LINE_PX = 20;
+const SETTLE_MS = 100;
 
 const PAGE_STYLE = `
 html { display: flow-root !important; height: auto !important; min-height: 0 !important; overflow: hidden !important; }
@@ -51,6 +53,8 @@ const MARGINS = [
 let darkStyle: HTMLStyleElement | undefined;
 let spacingStyle: HTMLStyleElement | undefined;
 let fittedHeight = -1;
+/** The first line on show, how far below the view's edge it ends, and the width that wrapped it there. */
+let readLine: { place: Range; below: number; width: number } | undefined;
 
 export function addStyle(css: string): HTMLStyleElement {
   return Object.assign(createUnsaved("style", document.head), { textContent: css });
@@ -66,6 +70,10 @@ export function installLook(): void {
   addStyle(PAGE_STYLE + DIRECTION_STYLE + itemStyle + (query.get("readerType") === "markdown" ? SOURCE_STYLE : ""));
   if (!query.get("isFromOrvClipper")) document.body.classList.add("orv-editor-body");
   new ResizeObserver(fitFrame).observe(document.documentElement);
+  const scroller = frameElement?.closest(".note-scroller");
+  const follow = debounce(rememberLine, SETTLE_MS);
+  scroller?.addEventListener("scroll", follow, { passive: true });
+  addEventListener("pagehide", () => scroller?.removeEventListener("scroll", follow));
   setThemeMode(query.get("themeMode"));
 }
 
@@ -79,6 +87,17 @@ export function fitFrame(): void {
   // Content that is sized by the window has just grown with it, and must not make it grow again.
   fittedHeight = measure();
   document.documentElement.scrollTop = 0;
+  if (!readLine || readLine.width === innerWidth) return;
+  // A wider or narrower view has wrapped the lines above anew.
+  const { place, below } = readLine;
+  frameElement.closest(".note-scroller")?.scrollBy(0, getCaretBottom(place) - getPartOnShow().top - below);
+  readLine.width = innerWidth;
+}
+
+function rememberLine(): void {
+  const { top } = getPartOnShow();
+  const place = top > 0 ? findTextBelow(top) : undefined;
+  readLine = place && { place, below: getCaretBottom(place) - top, width: innerWidth };
 }
 
 /** The part of the page that its view is scrolled to, in pixels of the page. */
