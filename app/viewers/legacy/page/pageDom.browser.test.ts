@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { HtmlTools } from "../../../../sdk/index.ts";
-import { exec, findTextBelow, serializePage } from "./pageDom.ts";
+import { exec, findTextBelow, getCaretBottom, serializePage } from "./pageDom.ts";
 
 test("a page whose drawings are too much to show is stored as it was", async () => {
   const levels = Array.from("123456", (n) => `<g id="a${n}">${`<use href="#a${Number(n) - 1}"></use>`.repeat(9)}</g>`);
@@ -40,6 +40,13 @@ test("the first words on show are found in a table, behind a picture and within 
     "three",
     undefined,
   ]);
+});
+
+test("a caret between two paragraphs, as an undo leaves it, is at the first line of the second", () => {
+  document.body.innerHTML = `<p>one</p>\n<p>${"two ".repeat(999)}</p>`;
+  getSelection()?.collapse(document.body, 1);
+  const { top = NaN } = document.querySelector("p + p")?.getBoundingClientRect() ?? {};
+  expect(getCaretBottom()).toBeCloseTo(top + 20, -1);
 });
 
 test("the styles of a browser's dark mode aren't stored, unlike words under its name", () => {

@@ -7,6 +7,7 @@ const UNSAVED = [
   '[orv_style="unsave"], [orv_style="orv_unsave_style"], [name="orv_unsave_style"]',
   'style.darkreader, meta[name="darkreader"]',
 ].join();
+export const LINE_PX = 20;
 /** Attributes that mark an element of the note for this script. */
 export const PASSING_MARKS = { tone: "data-orv-tone", upload: "data-orv-upload" };
 
@@ -255,13 +256,18 @@ export function getCaretElement(): Element | undefined {
 export function getCaretBottom(range = getRange()): number {
   const { height = 0, bottom = NaN } = range?.getBoundingClientRect() ?? {};
   if (!range || height > 0) return bottom;
-  // Between two nodes, as in an empty line, a range measures nothing.
+  // Between two nodes, as in an empty line, a range measures nothing. One writes in the next line that is drawn.
   const { startContainer, startOffset } = range;
-  const node = startContainer.childNodes[startOffset] ?? startContainer;
-  if (node instanceof Element) return node.getBoundingClientRect().bottom;
-  const text = new Range();
-  text.selectNodeContents(node);
-  return text.getClientRects()[0]?.bottom ?? bottom;
+  const next = new Range();
+  for (let node = startContainer.childNodes[startOffset] ?? null; node; node = node.nextSibling) {
+    if (node.hasChildNodes()) next.selectNodeContents(node);
+    else next.selectNode(node);
+    const [line] = next.getClientRects();
+    // A picture or a table may be taller than the window.
+    if (line) return Math.min(line.bottom, line.top + LINE_PX);
+  }
+  next.selectNode(startContainer);
+  return next.getBoundingClientRect().bottom;
 }
 
 /** Whether the caret has neither text nor a picture between itself and that edge of the element. */

@@ -1,9 +1,8 @@
 // The styles that the page needs while it is shown, the dark theme, and the frame's height.
 import { debounce } from "es-toolkit";
 import { query } from "./host.ts";
-import { createUnsaved, findTextBelow, getCaretBottom, PASSING_MARKS } from "./pageDom.ts";
+import { createUnsaved, findTextBelow, getCaretBottom, LINE_PX, PASSING_MARKS } from "./pageDom.ts";
 
-const LINE_PX = 20;
 const SETTLE_MS = 100;
 
 const PAGE_STYLE = `
@@ -111,7 +110,7 @@ export function getPartOnShow(): { top: number; bottom: number } {
 export function showPlace(range: Range | undefined): void {
   const { top, bottom } = getPartOnShow();
   const lowest = getCaretBottom(range);
-  const highest = lowest - (range?.getBoundingClientRect().height ?? 0);
+  const highest = lowest - (range?.getBoundingClientRect().height || LINE_PX);
   if (highest > bottom - LINE_PX || lowest < top + LINE_PX)
     frameElement?.closest(".note-scroller")?.scrollBy(0, highest - (top + bottom) / 2);
 }
