@@ -51,6 +51,15 @@ test("a change far down in a note is in view, played or not", async () => {
   }
 });
 
+test("changed words leave the lines of their paragraph as they are", async () => {
+  const words = "word ".repeat(100);
+  const { editor } = await openEditor([words.repeat(2), `${words}new ${words}`], { readonly: true });
+  const op = edit(0, { retain: words.length }, { insert: "new " }, { delete: words.length / 2 });
+  await editor.showOps([{ v: 0, op, meta: { createdBy: { userId: "bob", displayName: "Bob" } } }]);
+  const [changed, plain] = [...editor.rootContainer().children].map((block) => block.getBoundingClientRect().height);
+  expect(changed).toBe(plain);
+});
+
 test("tables and code keep their marks", async () => {
   const line = (id: string, type: string) => [{ id, type, text: [{ insert: "let a" }] }];
   const table = (id: string, cell: string) => ({ id, type: "table", rows: 1, cols: 1, children: [cell] });
