@@ -7,6 +7,12 @@ import type { KeyedPicture } from "./protocol.ts";
 const readerType = query.get("readerType");
 const ownFolder = new URL(".", location.href).href;
 
+/** Clipboards put line breaks around what was copied, which would become blanks or a line of their own. */
+function removeOuterLineBreaks({ firstChild, lastChild }: DocumentFragment): void {
+  for (const node of [firstChild, lastChild])
+    if (node instanceof Text && node.data.includes("\n") && !node.data.trim()) node.remove();
+}
+
 /** The note's own pictures keep their path; all others are fetched and stored with it. */
 function adoptPictures(fragment: DocumentFragment): KeyedPicture[] {
   return [...fragment.querySelectorAll("img[src]")].flatMap((picture) => {
@@ -36,6 +42,7 @@ export function insertTransfer(data: DataTransfer): void {
   const fragment = sanitize(html);
   // A copied link to a note is markup without words.
   if (text.trim() && !fragment.textContent.trim() && !fragment.querySelector(":not(span)")) return insertText();
+  removeOuterLineBreaks(fragment);
   const pictures = adoptPictures(fragment);
   exec("insertHTML", toHtml(fragment));
   if (pictures.length > 0) post("NoteUploadImagesBySrc", pictures);
