@@ -22,6 +22,7 @@ test.each<[before: string, typed: string, after: string[]]>([
   ["`x‸`", "*a*", ["`x*a*`‸"]],
   ["‸", "(www.a.org). b", ["([www.a.org](https://www.a.org)). b‸"]],
   ["‸", "[x] [a](http://b) c", ["\\[x] [a](http://b)c‸"]],
+  ["‸", "[a](www.b.org) [c](d.md) ", ["[a](http://www.b.org)[c](d.md)‸"]],
 ])("in %j, typing %j", async (before, typed, after) => {
   const e = await openEditor([before]);
   await e.type(typed);

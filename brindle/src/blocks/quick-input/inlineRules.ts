@@ -5,7 +5,7 @@ import { editPart, withStyle } from "../../text/textStyles.ts";
 import { readBlockText } from "../blockData.ts";
 import { getTextCommandStatus } from "../blockHooks.ts";
 import { replaceTextToLink } from "../link/Link.ts";
-import { findLinkInSentence, splitBetweenLinks } from "../link/linkAddress.ts";
+import { completeAddress, findLinkInSentence, isLinkLike, splitBetweenLinks } from "../link/linkAddress.ts";
 import { writeBlockText } from "../selection/blockTextEdits.ts";
 import { selectBlock } from "../selection/selectBlocks.ts";
 import { findOpeningMarker } from "./markers.ts";
@@ -66,8 +66,10 @@ export const codeBetweenBackticks: QuickInputRule = ({ editor, block, typed, bef
 export const markdownLink: QuickInputRule = ({ editor, block, before, lastRun }) => {
   const match = /\)\s$/.test(lastRun) && /(?<!!)\[([^[\]]*)\]\((.+)\)\s$/.exec(lastRun);
   if (!match) return false;
-  const [whole, label, link = ""] = match;
-  replaceStretch(editor, block, before.length - whole.length, before.length, label || link, { link });
+  const [whole, label, typed = ""] = match;
+  // "www.site.org" alone would lead to a page of our own server.
+  const link = isLinkLike(typed) ? completeAddress(typed) : typed;
+  replaceStretch(editor, block, before.length - whole.length, before.length, label || typed, { link });
   return true;
 };
 
