@@ -1,11 +1,12 @@
 // The browser deployment in Firefox, where it goes other ways: with the clipboard, the caret in a page, and frames.
-import { inject, test } from "vitest";
+import { expect, inject, test } from "vitest";
 import { findFirefox } from "../scripts/findFirefox.mjs";
 import { Client } from "../server/testing/Client.ts";
 import { TestNote } from "../server/testing/TestNote.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { launchFirefox } from "./testing/launchFirefox.ts";
 import { syncNow } from "./testing/leftPane.ts";
+import { NoteListPane } from "./testing/noteList.ts";
 import { activePane, noteLines, noteRow, writeNewNote } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
@@ -19,6 +20,7 @@ test.skipIf(!findFirefox())("the menu pastes, a line is ticked, and an outsider 
   const user = await Client.signIn(serverUrl, account.userId);
   await TestNote.create(user, { title: "Letter", html: "<p>Dear all</p><p>Bring the eggs</p>" });
 
+  await writeNewNote(page, "List", "Eggs");
   await writeNewNote(page, "Plan", "Walk");
   await page.keyboard.press("Shift+Home");
   await page.keyboard.press("Control+c");
@@ -28,6 +30,12 @@ test.skipIf(!findFirefox())("the menu pastes, a line is ticked, and an outsider 
   await expectSoon(() => noteLines(page), ["Plan", "WalkWalk"]);
   await page.keyboard.type(" $x^2$ ");
   await activePane(page).locator(".box-math > svg").waitFor();
+
+  const line = page.locator(".text-element", { hasText: "WalkWalk" });
+  const written = await line.textContent();
+  await new NoteListPane(page).command("List", "Open in New Tab");
+  await activePane(page).getByText("Eggs").waitFor();
+  await page.keyboard.press("Control+v");
 
   await syncNow(page);
   await noteRow(page, "Letter").click();
@@ -39,6 +47,7 @@ test.skipIf(!findFirefox())("the menu pastes, a line is ticked, and an outsider 
   await page.keyboard.press("Control+Alt+t");
   await page.keyboard.type(", ten");
   await expectSoon(() => letter.locator("p").last().innerHTML(), '<input type="checkbox">Bring the eggs, ten');
+  expect(await line.textContent(), "the note in the other tab").toBe(written);
 
   const docGuid = (await user.changes("note")).find(({ title }) => title === "Plan")?.docGuid;
   const plan = new TestNote(user, user.kbGuid, String(docGuid));

@@ -19,8 +19,9 @@ import { getOperationItems } from "../../ui/blockMenu/operationItems.ts";
 
 const TABLE = "|a|b|\n|-|-|\n|c|d|";
 
+const command = (name: string) => sendToBrowser("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [name] });
+
 test("the system's clipboard carries a selection from note to note, and its text with Ctrl+Shift+V", async () => {
-  const command = (name: string) => sendToBrowser("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [name] });
   const source = await openEditor(["a«**b**", "[x] 你好", "c»d"]);
   await command("cut");
   await expect.poll(() => source.lines()).toEqual(["a‸d"]);
@@ -46,6 +47,21 @@ test("Ctrl+C and Ctrl+X at a caret leave the clipboard as it is", async () => {
   await e.press("Control+c", "Control+x");
   await e.press("Control+v");
   await expect.poll(() => e.lines()).toEqual(["one", "tone‸wo"]);
+});
+
+test("Ctrl+X and Ctrl+V leave what is selected in a note alone while the focus is elsewhere", async () => {
+  const e = await openEditor(["«one»"]);
+  await navigator.clipboard.writeText("two");
+  const elsewhere = document.body.appendChild(document.createElement("button"));
+  onTestFinished(() => elsewhere.remove());
+  elsewhere.focus();
+  await command("cut");
+  await command("paste");
+
+  e.editor.rootContainer().focus();
+  await command("paste");
+  await expect.poll(() => e.lines()).toEqual(["two‸"]);
+  await expectOneStep(e, ["one"]);
 });
 
 test("selected cells are cut and pasted by the keys, and the table grows to hold them", async () => {

@@ -13,6 +13,17 @@ function isOurs(editor: Editor, { target }: ClipboardEvent): boolean {
   return editor.isInEditor(node) ? !nodeInBlockTools(node) : editor.getAgentSelector().isSelected();
 }
 
+/** In Firefox the keys still reach what is selected in another tab's note. */
+function isHidden({ rootElement }: Editor): boolean {
+  return rootElement.closest("[role=tabpanel][aria-hidden=true]") !== null;
+}
+
+/** Like a letter, Ctrl+X and Ctrl+V are meant for what has the focus, though words may still be selected in a note. */
+function isLeft(editor: Editor): boolean {
+  const { activeElement } = document;
+  return !editor.isInEditor(activeElement) && (activeElement !== document.body || isHidden(editor));
+}
+
 function isVetoed(
   editor: Editor,
   { target }: ClipboardEvent,
@@ -24,19 +35,22 @@ function isVetoed(
 export function handleCopy(editor: Editor, event: ClipboardEvent): void {
   if (!isOurs(editor, event)) return;
   cancelEvent(event);
-  if (!isVetoed(editor, event, editor.callbacks.onBeforeCopyAction)) void actions.handleCopy(editor, event);
+  if (!isHidden(editor) && !isVetoed(editor, event, editor.callbacks.onBeforeCopyAction))
+    void actions.handleCopy(editor, event);
 }
 
 export function handleCut(editor: Editor, event: ClipboardEvent): void {
   if (editor.isReadOnly() || !isOurs(editor, event)) return;
   cancelEvent(event);
-  if (isVetoed(editor, event, editor.callbacks.onBeforeCutAction) || !editor.isSelectionWritable()) return;
+  if (isLeft(editor) || isVetoed(editor, event, editor.callbacks.onBeforeCutAction)) return;
+  if (!editor.isSelectionWritable()) return;
   void actions.handleCut(editor, event);
 }
 
 export function handlePaste(editor: Editor, event: ClipboardEvent): void {
   if (editor.isReadOnly() || !isOurs(editor, event)) return;
   cancelEvent(event);
+  if (isLeft(editor)) return;
   // As with a key: what was commented on isn't to be written over.
   if (editor.isBackFromComment) collapseToEnd();
   if (!editor.callbacks.onBeforePaste?.(editor, event)) void paste(editor, event);
