@@ -13,13 +13,7 @@ import { genId } from "../doc/genId.ts";
 import { createTable } from "./createTable.ts";
 import type { DocxExportOptions } from "./DocxExportOptions.ts";
 import { inchesToTwips, ListNumbering } from "./ListNumbering.ts";
-import {
-  cutForPages,
-  getImageDim,
-  type ImageDim,
-  imageDimWithBufferToImageRun,
-  reCalculateImageDims,
-} from "./pictures.ts";
+import { cutForPages, getImageDim, type ImageDim, PackedPictures, reCalculateImageDims } from "./pictures.ts";
 import { asText, createTextRuns, formatLink } from "./textRuns.ts";
 
 const PICTURE_TYPES = new Set(["image", "drawio", "plantuml", "mermaid"]);
@@ -80,6 +74,7 @@ function alignmentOf({ align }: { align?: unknown }) {
 /** Turns the blocks of one export into the elements of a Word body, strictly in document order. It changes no block. */
 export class DocxContentBuilder {
   readonly numbering = new ListNumbering();
+  readonly pictures = new PackedPictures();
 
   constructor(private readonly options: DocxExportOptions) {}
 
@@ -163,7 +158,7 @@ export class DocxContentBuilder {
     // Where several stand side by side, none can go on on the next page.
     const rows = others.length > 0 ? [fitted] : (await cutForPages(first)).map((piece) => [piece]);
     const paragraphs = rows.map((row) => {
-      const runs = row.map(imageDimWithBufferToImageRun);
+      const runs = row.map((dim) => this.pictures.createRun(dim));
       const children = runs.flatMap((run, index) => (index > 0 ? [new TextRun(" "), run] : [run]));
       return new Paragraph({ alignment: alignmentOf(block) ?? "center", children });
     });
@@ -184,7 +179,7 @@ export class DocxContentBuilder {
       if (box?.type === "br") runs.push(new TextRun({ break: 1 }));
       else if (box?.type === "image" || (box?.type === "math" && box.src)) {
         const dim = await this.readPicture(asText(box.src), box.type === "image" ? box.width : 0);
-        if (dim) runs.push(imageDimWithBufferToImageRun(dim));
+        if (dim) runs.push(this.pictures.createRun(dim));
       } else runs.push(...createTextRuns(op, sizePx));
     }
     return runs;

@@ -1,5 +1,5 @@
 // The Word writer reads no templates, so a template's parts are put into the package that it has written.
-import { strFromU8, strToU8, unzipSync, type Unzipped, type Zippable, zipSync } from "fflate";
+import { strFromU8, strToU8, unzipSync, type Unzipped } from "fflate";
 import { assert } from "../support/assert.ts";
 import type { Bytes } from "./DocxExportOptions.ts";
 
@@ -41,9 +41,8 @@ function copyMarginPart(from: Unzipped, to: Unzipped, name: string): void {
 }
 
 /** Gives the document the template's styles, headers and footers. A header of its own holds over the template's. */
-export function applyTemplate(document: Uint8Array, template: Bytes): Uint8Array<ArrayBuffer> {
+export function applyTemplate(to: Unzipped, template: Bytes): void {
   const from = unzipSync(new Uint8Array(template));
-  const to = unzipSync(document);
   to[STYLES] = strToU8(readPart(from, STYLES));
   const body = readPart(from, DOCUMENT);
   const section = body.slice(body.lastIndexOf("<w:sectPr"));
@@ -74,10 +73,4 @@ export function applyTemplate(document: Uint8Array, template: Bytes): Uint8Array
   }
   if (/<w:titlePg\s*\/>|<w:titlePg w:val="(1|true|on)"/.test(section))
     insertBefore(to, DOCUMENT, "<w:docGrid", "<w:titlePg/>");
-  // Pictures are compressed already.
-  const entries = Object.entries(to).map(([name, bytes]) => [
-    name,
-    [bytes, { level: name.startsWith("word/media/") ? 0 : 6 }],
-  ]);
-  return zipSync(Object.fromEntries(entries) as Zippable);
 }

@@ -1,6 +1,7 @@
 import { ImageRun } from "docx";
+import { strFromU8, strToU8 } from "fflate";
 import { imageSize } from "image-size";
-import { cutIntoPages } from "../support/cutIntoPages.ts";
+import { cutIntoPages, MAX_SLIMNESS } from "../support/cutIntoPages.ts";
 import type { Picture } from "./DocxExportOptions.ts";
 
 const WORD_TYPES = ["png", "jpg", "gif", "bmp"] as const;
@@ -79,7 +80,8 @@ export function reCalculateImageDims(dims: ImageDim[], contentWidth: number): Im
 
 /** A picture that would be too small to read on one page, as the pieces that go on several. Any other stays whole. */
 export async function cutForPages(dim: ImageDim): Promise<ImageDim[]> {
-  if (dim.height <= MAX_HEIGHT_PX) return [dim];
+  // It costs the time to decode a photo to learn this from its file.
+  if (dim.height <= Math.max(MAX_HEIGHT_PX, dim.width * MAX_SLIMNESS)) return [dim];
   const type = dim.type === "jpg" ? "jpg" : "png";
   const file = new Blob([dim.buffer as BlobPart], { type: type === "jpg" ? "image/jpeg" : "image/png" });
   // Where nothing can be drawn, it is made smaller too.
@@ -90,7 +92,27 @@ export async function cutForPages(dim: ImageDim): Promise<ImageDim[]> {
   return dims.length > 0 ? Promise.all(dims) : [dim];
 }
 
-export function imageDimWithBufferToImageRun({ type, buffer, width, height }: ImageDim): ImageRun {
-  const scale = Math.min(1, MAX_HEIGHT_PX / height);
-  return new ImageRun({ type, data: buffer, transformation: { width: width * scale, height: height * scale } });
+/**
+ * The pictures of one document. The writer reads each byte that it gets several times, for some tenths of a second a photo.
+ * So it gets only a picture's number, and the picture is put into the finished package.
+ */
+export class PackedPictures {
+  private readonly pictures: Uint8Array[] = [];
+
+  createRun({ type, buffer, width, height }: ImageDim): ImageRun {
+    const isSame = (known: Uint8Array) =>
+      known.length === buffer.length && known.every((byte, index) => byte === buffer[index]);
+    const found = this.pictures.findIndex(isSame);
+    const number = found < 0 ? this.pictures.push(buffer) - 1 : found;
+    const scale = Math.min(1, MAX_HEIGHT_PX / height);
+    const transformation = { width: width * scale, height: height * scale };
+    return new ImageRun({ type, data: strToU8(`picture ${number}`), transformation });
+  }
+
+  putInto(parts: Record<string, Uint8Array>): void {
+    for (const [name, part] of Object.entries(parts)) {
+      const number = name.startsWith("word/media/") && /^picture (\d+)$/.exec(strFromU8(part))?.[1];
+      if (number) parts[name] = this.pictures[Number(number)] ?? part;
+    }
+  }
 }

@@ -138,6 +138,12 @@ describe("pictures", () => {
     const { body } = await write([embed("image", { src: "gone|a|junk" })]);
     expect([pictureSizes(body), textsOf(body)]).toEqual([[[348, 261]], ["gone", "junk"]]);
   });
+
+  test("stand in the file as they are, and each once", async () => {
+    const { parts } = await write([embed("image", { src: "a|b" }), embed("image", { src: "a" })]);
+    const files = Object.keys(parts).filter((name) => name.endsWith(".png"));
+    expect(files.map((name) => parts[name])).toEqual([png(400, 300), png(600, 400)]);
+  });
 });
 
 describe("a table", () => {

@@ -1,4 +1,5 @@
 import { Document, Header, ImageRun, Packer, Paragraph } from "docx";
+import { unzipSync, type Zippable, zipSync } from "fflate";
 import { ROOT_CONTAINER } from "../doc/DocData.ts";
 import { assert } from "../support/assert.ts";
 import { applyTemplate } from "./applyTemplate.ts";
@@ -24,6 +25,13 @@ export async function writeDocx(options: DocxExportOptions, headerPicture?: Back
     numbering: { config: builder.numbering.config },
     sections: [{ properties: { page: PAGE }, headers: { default: header }, children }],
   });
-  const bytes = new Uint8Array(await Packer.toArrayBuffer(document));
-  return new Blob([template ? applyTemplate(bytes, template) : bytes], { type: DOCX_TYPE });
+  const parts = unzipSync(new Uint8Array(await Packer.toArrayBuffer(document)));
+  builder.pictures.putInto(parts);
+  if (template) applyTemplate(parts, template);
+  // Pictures are compressed already.
+  const entries = Object.entries(parts).map(([name, bytes]) => [
+    name,
+    [bytes, { level: name.startsWith("word/media/") ? 0 : 6 }],
+  ]);
+  return new Blob([zipSync(Object.fromEntries(entries) as Zippable)], { type: DOCX_TYPE });
 }

@@ -1,5 +1,5 @@
 /** A phone's screen can still be read when it is made small enough for a page. What is slimmer can't. */
-const MAX_SLIMNESS = 2.5;
+export const MAX_SLIMNESS = 2.5;
 /** So much of a page may stay empty for the sake of a cut between two lines. */
 const SEARCHED_PART = 0.2;
 const SAMPLED_COLUMNS = 400;
