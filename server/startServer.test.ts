@@ -52,9 +52,14 @@ describe("the browser deployment", () => {
   test("sends a long script compressed to whoever takes it whole, as it is now", async () => {
     for (const script of ["old;".repeat(1000), "newer;".repeat(1000)]) {
       await writeFile(join(webRoot, "pages", "long.js"), script);
-      const response = await fetch(`${server.url}/long.js`);
-      expect(response.headers.get("content-encoding")).toBe("gzip");
-      expect(await response.text()).toBe(script);
+      for (const [accepted, encoding] of [
+        ["gzip, deflate, br", "br"],
+        ["gzip, br;q=0", "gzip"],
+      ] as const) {
+        const response = await fetch(`${server.url}/long.js`, { headers: { "accept-encoding": accepted } });
+        expect(response.headers.get("content-encoding")).toBe(encoding);
+        expect(await response.text()).toBe(script);
+      }
       expect(await rawGet("/long.js")).toMatchObject({ body: script });
       expect(await rawGet("/long.js", { "accept-encoding": "gzip;q=0" })).toMatchObject({ body: script });
       const part = { range: "bytes=0-2", "accept-encoding": "gzip" };

@@ -53,10 +53,10 @@ export class Reply {
     return reply.header("accept-ranges", "bytes").header("content-security-policy", UPLOAD_POLICY);
   }
 
-  /** A file of the application itself, whose scripts may run. `gzip` is that file, compressed. */
-  static ownFile(path: string, type: string, gzip?: Uint8Array): Reply {
-    const reply = new Reply(200, gzip ? { bytes: gzip } : { path }).header("content-type", type);
-    return gzip ? reply.header("content-encoding", "gzip") : reply.header("accept-ranges", "bytes");
+  /** A file of the application itself, whose scripts may run. `compressed` is that file, too. */
+  static ownFile(path: string, type: string, compressed?: { encoding: string; bytes: Uint8Array }): Reply {
+    const reply = new Reply(200, compressed ?? { path }).header("content-type", type);
+    return compressed ? reply.header("content-encoding", compressed.encoding) : reply.header("accept-ranges", "bytes");
   }
 
   header(name: string, value: string): this {

@@ -1,14 +1,19 @@
 import { readFile, realpath, stat } from "node:fs/promises";
 import { join, resolve, sep } from "node:path";
 import { promisify } from "node:util";
-import { gzip } from "node:zlib";
+import { brotliCompress, constants, gzip } from "node:zlib";
 import mime from "mime";
 import type { Call } from "./Call.ts";
 import { Reply } from "./Reply.ts";
 import { decodePath } from "./Router.ts";
 
-const compress = promisify(gzip);
-/** The files that browsers have asked for, by their real paths. Those of a whole build have 7 MB. */
+/** The best first. With what it takes for the best quality, the first visitor would wait for seconds. */
+const COMPRESSORS = {
+  br: (bytes: Buffer) => promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }),
+  gzip: promisify<Buffer, Buffer>(gzip),
+};
+type Encoding = keyof typeof COMPRESSORS;
+/** The files that browsers have asked for, by encoding and real path. Those of a whole build have 7 MB. */
 const compressed = new Map<string, { tag: string; bytes: Promise<Buffer> }>();
 
 /** The browser deployment: flat names come from `pages`, every deeper path from `orvres`. */
@@ -27,15 +32,15 @@ export async function serveWebRoot(webRoot: string, call: Call): Promise<Reply> 
   const type = mime.getType(path) ?? "application/octet-stream";
   const isText = type.startsWith("text/");
   // What fits into one packet would come no sooner.
-  const isCompressed =
-    isText && stats.size > 1400 && !call.header("range") && /gzip(?! *; *q=0)/.test(call.header("accept-encoding"));
+  const encoding =
+    isText && stats.size > 1400 && !call.header("range") ? findEncoding(call.header("accept-encoding")) : undefined;
   const reply =
     call.header("if-none-match") === tag
       ? Reply.status(304)
       : Reply.ownFile(
           path,
           isText ? `${type}; charset=utf-8` : type,
-          isCompressed ? await compressedFile(path, tag) : undefined,
+          encoding && { encoding, bytes: await compressedFile(path, tag, encoding) },
         );
   if (name.startsWith("packages/")) {
     // The packages are public, and the page among them shows nothing: a note draws in it.
@@ -48,12 +53,17 @@ export async function serveWebRoot(webRoot: string, call: Call): Promise<Reply> 
   return reply.header("cache-control", "no-cache").header("etag", tag).header("vary", "accept-encoding");
 }
 
-async function compressedFile(path: string, tag: string): Promise<Buffer> {
-  const key = await realpath(path); // On some systems a stranger could spell a name in thousands of ways.
+function findEncoding(accepted: string): Encoding | undefined {
+  return (["br", "gzip"] as const).find((name) => new RegExp(`\\b${name}\\b(?! *; *q=0)`).test(accepted));
+}
+
+async function compressedFile(path: string, tag: string, encoding: Encoding): Promise<Buffer> {
+  // On some systems a stranger could spell a name in thousands of ways.
+  const key = `${encoding} ${await realpath(path)}`;
   let file = compressed.get(key);
   if (file?.tag !== tag) {
-    // After an update everybody asks at once, and a long script takes a tenth of a second.
-    compressed.set(key, (file = { tag, bytes: readFile(path).then((bytes) => compress(bytes)) }));
+    // After an update everybody asks at once, and a long script takes some tenths of a second.
+    compressed.set(key, (file = { tag, bytes: readFile(path).then(COMPRESSORS[encoding]) }));
     file.bytes.catch(() => compressed.delete(key)); // The next request tries again.
   }
   return file.bytes;
