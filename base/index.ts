@@ -26,6 +26,7 @@ export { findMatches, type TextSpan } from "./findMatches.ts";
 export { followGap } from "./followGap.ts";
 export { guidOf } from "./guidOf.ts";
 export { isAndroid } from "./isAndroid.ts";
+export { isIos } from "./isIos.ts";
 export { Locker } from "./Locker.ts";
 export { LockManager } from "./LockManager.ts";
 export { LARGE_BODY_MARK } from "./largeBody.ts";

@@ -1,4 +1,4 @@
-import { isAndroid, refuseStrayPaste } from "../../../base/index.ts";
+import { isAndroid, isIos, refuseStrayPaste } from "../../../base/index.ts";
 import { containerHelper, startSyncWorker } from "../../../sdk/index.ts";
 import { appLock } from "../../account/appLock/AppLock.ts";
 import { followSignOuts } from "../../account/signOut.ts";
@@ -17,6 +17,7 @@ import { reportUntrustedServer } from "../bridges/reportUntrustedServer.ts";
 import { AppRoot } from "./AppRoot.tsx";
 import { createQuietRoot } from "./createQuietRoot.ts";
 import { markFocusOfKeys } from "./markFocusOfKeys.ts";
+import { openMenusByLongPress } from "./openMenusByLongPress.ts";
 import { startTelemetry } from "./startTelemetry.ts";
 
 const deviceId = LocalStore.get(KEY_ORV_DEVICE_ID);
@@ -36,7 +37,8 @@ registerEncryptText();
 startTelemetry();
 
 // Views open menus of their own. On Android it takes the browser's to copy and paste by finger.
-if (!isAndroid()) document.body.addEventListener("contextmenu", (event) => event.preventDefault());
+if (!isAndroid()) document.body.addEventListener("contextmenu", (event) => event.isTrusted && event.preventDefault());
+if (isIos()) openMenusByLongPress();
 refuseStrayPaste();
 markFocusOfKeys();
 

@@ -54,6 +54,8 @@ const Grid = styled("div")(({ theme }) => ({
   outline: "none",
   // Rows take their width from here, so that it is the same with and without a scrollbar.
   containerType: "inline-size",
+  // Only Safari on iPhones and iPads knows it. There a long press would also select text, or show a picture's menu.
+  "@supports (-webkit-touch-callout: none)": { WebkitTouchCallout: "none", userSelect: "none" },
   "& .virtual-list-row": { position: "relative", width: "calc(100cqw - 16px)", marginLeft: 8, borderRadius: 8 },
   // What a row shows may have a background, which would cover an outline.
   "&:focus-visible .virtual-list-item-focused::after": {

@@ -1,8 +1,9 @@
 // The elements around the blocks. `getEditor` climbs from the root container to the root element and takes its parent.
+import { isIos } from "../../../base/index.ts";
 import { createContainer } from "../blocks/container/Container.ts";
 import { layOutInStretches } from "../blocks/container/navigation.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
-import { isIos, isSafari } from "../utils/browser.ts";
+import { isSafari } from "../utils/browser.ts";
 import { clientType } from "../utils/client.ts";
 import { createElement } from "../utils/dom.ts";
 import type { Editor } from "./Editor.ts";
