@@ -71,6 +71,8 @@ export class CategorySlice implements StoreSlice {
     this.remember(item);
     if (!query) return;
     this.queryingNotesCategoryItem = item;
+    // The trash is the server's, and lacks what was deleted since the last sync.
+    if (item.type === "trash") this.store.kb.docApi.startSyncKb(undefined, 0);
     await this.showList(item);
     if (this.queryingNotesCategoryItem === item) this.setQueryingNotesCategoryItem(null);
   }
