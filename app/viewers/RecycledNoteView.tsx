@@ -10,6 +10,7 @@ import { extractNoteTitle } from "../store/notes/noteKinds.ts";
 import { buildUrlWithoutToken } from "../store/serverPageUrls.ts";
 import { useAppStore } from "../store/useAppStore.ts";
 import { useCurrentNote } from "../viewkit/NoteContext.ts";
+import { getNoteKbServices } from "../viewkit/noteKb.ts";
 import { LoadErrorPanel } from "./LoadErrorPanel.tsx";
 import { LoadingBar } from "./LoadingBar.tsx";
 import { ServerPageFrame } from "../uikit/controls/ServerPageFrame.tsx";
@@ -24,7 +25,10 @@ const leftTheTrash = z.object({
   data: z.object({ params: z.object({ from: z.literal("recycleBin") }) }),
 });
 
-function unlist({ noteList }: AppStore, note: DocEntity): void {
+function unlist(store: AppStore, note: DocEntity): void {
+  const { noteList } = store;
+  // Whoever has restored it looks for it in its folder.
+  getNoteKbServices(store, note).docApi.startSyncKb(undefined, 0);
   noteList.removeNoteFromList(note);
   setTimeout(() => {
     const options = { type: "trash", key: `${note.kbGuid}/trash` } as const;

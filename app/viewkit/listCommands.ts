@@ -94,7 +94,10 @@ async function stillStored(store: AppStore, notes: Notes): Promise<DocEntity[]> 
 }
 
 export async function recoverNotes(store: AppStore, notes: Notes): Promise<void> {
-  await withRowsRemoved(store, notes, () => store.requireKb().deletedApi.recoverDeleted(...deletedGuidsOf(notes)));
+  const { deletedApi, docApi } = store.requireKb();
+  await withRowsRemoved(store, notes, () => deletedApi.recoverDeleted(...deletedGuidsOf(notes)));
+  // Whoever has recovered a note looks for it in its folder.
+  docApi.startSyncKb(undefined, 0);
   void toast.success(formatText("note.recoverSuccess"));
 }
 
