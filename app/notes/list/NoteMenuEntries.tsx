@@ -101,6 +101,7 @@ export const NoteMenuEntries = observer(function NoteMenuEntries(props: NoteMenu
   const favorite = store.favoriteList.getFavoriteNotesSet().has(target.docGuid);
   // The places to choose from are those of the current knowledge base.
   const movable = notes.every((note) => note.kbGuid === kb.kb.kbGuid) && canMoveNotes(notes, kb.kb, user.account);
+  const places = store.isPersonalKb ? store.trees.folders : store.trees.tags;
 
   const openInNewWindows = () => {
     for (const note of notes) window.orvApp.windowManager.openInNewWindow(note.category, note.kbGuid, note.docGuid);
@@ -144,7 +145,7 @@ export const NoteMenuEntries = observer(function NoteMenuEntries(props: NoteMenu
         />
       </SubMenuPopover>
       <Divider sx={{ marginBlock: 1 }} />
-      {movable && entry("note.handle.move", props.onMove)}
+      {movable && entry("note.handle.move", props.onMove, places.length === 0)}
       {entry("note.handle.delete", () => toastOnError(deleteNotes(store, notes), "error.failedToDeleteNote"))}
       {target.kbGuid === user.account.kbGuid &&
         (target.protected || !notes.some((note) => isCoEditNote(note.type))) &&
