@@ -167,12 +167,16 @@ test("a search marks its hits, is left for what was before, and a late answer re
     postToServer("/test/delay", { userId: account.userId, path: "/ks/note/search", ms: 1500 });
   const searchesEnded = () => list.root.getByRole("progressbar").waitFor({ state: "detached" });
 
-  await list.row(REVIEW).click();
+  // So low that the list must scroll.
+  await list.page.setViewportSize({ width: 1280, height: 260 });
+  await list.row(BREAD).click();
   await list.search("lisbon");
   await expect.poll(() => list.titles()).toEqual([LISBON]);
   expect(await list.row(LISBON).locator("mark").first().innerText()).toBe("Lisbon");
   await searchField.press("Escape");
-  await expect.poll(() => list.selectedTitles()).toEqual([REVIEW]);
+  await expect.poll(() => list.selectedTitles()).toEqual([BREAD]);
+  await expect.poll(() => list.row(BREAD).evaluate((row) => row.getBoundingClientRect().bottom)).toBeLessThan(261);
+  await list.page.setViewportSize({ width: 1280, height: 800 });
   await list.row(REVIEW).click();
   for (const key of ["Control+z", "Control+z"]) await searchField.page().keyboard.press(key);
   expect(await searchField.inputValue()).toBe("");

@@ -3,6 +3,7 @@ import { type Disposer, Logger } from "../../../base/index.ts";
 import { Code, type DocEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { isSameCategory } from "../../store/categoryItem.ts";
+import { scrollToNote } from "../../store/eventBus.ts";
 import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 
@@ -63,10 +64,14 @@ export class NoteSearch {
     const item = category.selectedCategoryItem;
     this.drop();
     if (!selectedBefore || !item) return;
+    noteList.setSelectedNotes([]);
     await category.setSelectedCategoryItem(item);
-    if (!isSameCategory(item, category.selectedCategoryItem)) return;
+    // Reading thousands of notes takes a moment, and whoever has chosen one meanwhile stays there.
+    if (!isSameCategory(item, category.selectedCategoryItem) || noteList.selectedNotes.length > 0) return;
     const guids = new Set(selectedBefore.map((note) => note.docGuid));
-    noteList.setSelectedNotes(noteList.notes.filter((note) => guids.has(note.docGuid)));
+    const selected = noteList.notes.filter((note) => guids.has(note.docGuid));
+    noteList.setSelectedNotes(selected);
+    if (selected[0]) scrollToNote(selected[0]);
   }
 
   private drop(): void {
