@@ -180,6 +180,14 @@ describe("the mind map", () => {
     await expect.poll(() => document.querySelector(".to-mindmap-highlight")).toBeNull();
   });
 
+  test("comes into view, being much higher than its list", async () => {
+    const e = await openEditor([...Array.from({ length: 60 }, () => "above"), "- a"]);
+    e.block(60).scrollIntoView({ block: "end" });
+    await clickButton(e, 60, ".view-as-mindmap");
+    const { top, bottom } = (await findShown(".editor-mindmap-svg")).getBoundingClientRect();
+    expect([top >= 0, bottom <= innerHeight]).toEqual([true, true]);
+  });
+
   test("is where a jump to one of its items leads", async () => {
     const e = await openMapped([...Array.from({ length: 60 }, () => "above"), "- a", "  - b"]);
     expect(e.editor.animateScrollToBlock(e.block(61))).toBe(e.block(60));

@@ -108,5 +108,8 @@ export function toMindmap(item: HTMLElement, _options?: object, { saveData = fal
   (shownMaps.get(first) ?? new Mindmap(editor, first)).redraw();
   updateBlockToolsFixedButton(editor, first);
   updateBlockToolsFixedButton(editor, item);
-  if (selectBlock) editor.selectBlock(first, 0);
+  if (!selectBlock) return;
+  editor.selectBlock(first, 0);
+  // It is much higher than its list.
+  first.scrollIntoView({ block: "nearest" });
 }
