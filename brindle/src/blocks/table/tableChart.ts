@@ -11,7 +11,7 @@ import { loadChartLibrary } from "../../utils/loadChartLibrary.ts";
 import { getBlockPlainText, readBlockText } from "../blockData.ts";
 import { getBlockToolsContainer } from "../blockElement.ts";
 import { isBoxData } from "../box/boxData.ts";
-import { hasTableFlag, readCellLook } from "./cellFormatting.ts";
+import { hasTableFlag, readCellLook, setTableFlag } from "./cellFormatting.ts";
 import { readChartData, type TableChartType } from "./chartData.ts";
 import { getGrid } from "./tableElement.ts";
 import { getBlocksInCells } from "./TableSelection.ts";
@@ -28,6 +28,8 @@ interface ShownChart {
 const charts = new Map<HTMLElement, ShownChart>();
 const sweepingEditors = new WeakSet<Editor>();
 const pendingDraws = new WeakMap<HTMLElement, () => void>();
+/** Tables whose chart somebody has just switched on. */
+const awaited = new WeakSet<HTMLElement>();
 
 function removeChart(block: HTMLElement): void {
   const shown = charts.get(block);
@@ -104,6 +106,8 @@ async function drawChart(block: HTMLElement): Promise<void> {
   const canvas = createElement("canvas", ["editor-chartjs-canvas"], holder);
   Object.assign(canvas, { role: "img", ariaLabel: t("table.abstract") });
   charts.set(block, { chart: new Library(canvas, config) as Chart, type: config.type, holder });
+  // Below a long table it would come unseen.
+  if (awaited.delete(block)) holder.scrollIntoView({ block: "nearest" });
   if (!sweepingEditors.has(editor)) editor.own(removeOrphans);
   sweepingEditors.add(editor);
 }
@@ -116,4 +120,10 @@ export function updateChart(editor: Editor, block: HTMLElement, isWanted: boolea
   const draw = () =>
     drawChart(block).catch((error) => console.warn(`failed to draw a chart: ${toError(error).message}`));
   pendingDraws.set(block, editor.later(draw, charts.has(block) ? REDRAW_DELAY_MS : 0));
+}
+
+export function toggleChart(block: HTMLElement): void {
+  const isWanted = !hasTableFlag(block, "chart");
+  if (isWanted) awaited.add(block);
+  setTableFlag(block, "chart", isWanted);
 }

@@ -8,6 +8,7 @@ import { selectCell } from "./cellContent.ts";
 import { hasTableFlag, readCellLook, setCellLooks, setTableFlag } from "./cellFormatting.ts";
 import * as edits from "./structureEdits.ts";
 import { type CellRange, isSpanned, rangeOfCell } from "./TableCellGrid.ts";
+import { toggleChart } from "./tableChart.ts";
 import { getCellByElement, getGrid, type TableFlag } from "./tableElement.ts";
 import { isValidLook } from "./tableFields.ts";
 import { getCaretCells, getTableSelection, getTargetRange } from "./TableSelection.ts";
@@ -122,7 +123,11 @@ export function getContextMenuData(block: HTMLElement, detail: SelectionDetail):
       text: t(has("noBorder") ? "table.showBorder" : "table.hideBorder"),
       onClick: toggle("noBorder"),
     },
-    { id: "showAsChart", text: t(has("chart") ? "table.hideChart" : "table.showChart"), onClick: toggle("chart") },
+    {
+      id: "showAsChart",
+      text: t(has("chart") ? "table.hideChart" : "table.showChart"),
+      onClick: () => toggleChart(block),
+    },
   ];
   return [{ id: "table", text: t("blocks.table"), subItems }];
 }

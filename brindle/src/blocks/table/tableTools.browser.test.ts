@@ -217,8 +217,8 @@ test("the block menu draws up a new table, and the handle selects one whole", as
   await expectNoPopup();
 });
 
-test("the context menu shows a chart, which follows the cells", async () => {
-  const e = await openEditor(createTableDoc(["bar|x|y", "|1|2"]));
+test("the context menu shows a chart, which comes into view and follows the cells", async () => {
+  const e = await openEditor(createTableDoc(["bar|x|y", "|1|2", ...Array<string>(40).fill("||")]));
   for (const col of [0, 1]) {
     e.editor.selectBlock(lineAt(e, 1, col), 0);
     await e.editor.insertBox("tag", null, { text: "t" }, { disableAppendSpace: true });
@@ -234,6 +234,7 @@ test("the context menu shows a chart, which follows the cells", async () => {
   };
   await toggleChart("Show chart");
   const canvas = (await findShown(".editor-chartjs-canvas")) as HTMLCanvasElement;
+  expect(canvas.getBoundingClientRect().bottom).toBeLessThanOrEqual(innerHeight);
   const { Chart } = window as unknown as typeof import("chart.js");
   await putCaret(e, 1, 2);
   await e.type("0");
