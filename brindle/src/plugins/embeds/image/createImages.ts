@@ -103,16 +103,16 @@ function createImage(editor: Editor, container: HTMLElement, picture: Picture, p
  */
 export function createImages(editor: Editor, container: HTMLElement, data: EmbedData, preview?: Preview): void {
   const unused = preview ? [] : getImages(container);
-  const upload = unused.find((image) => image.dataset.src === ReservedMediaSrcType.Progress);
   const wrappers = fromImageData(data).flatMap((picture) => {
     const index = unused.findIndex((image) => image.dataset.src === picture.source);
     const [image = createImage(editor, container, picture, preview)] = index < 0 ? [] : unused.splice(index, 1);
     writePicture(image, picture);
     if (preview?.size) Object.assign(image, preview.size);
-    // A finished upload holds the place of its preview until it has loaded.
-    if (upload?.dataset.width && index < 0 && !picture.width) {
-      image.width = Number(upload.dataset.width);
-      image.height = Number(upload.dataset.height);
+    // A picture holds the place of its upload, or of the one that it replaces, until it has loaded.
+    const [before] = unused;
+    if (before && index < 0 && !picture.width) {
+      image.width = Number(before.dataset.width) || before.width;
+      image.height = Number(before.dataset.height) || before.height;
     }
     return image.parentElement ?? [];
   });

@@ -51,6 +51,16 @@ test("a picture that fails to load keeps its fields, and shows when its file has
   expect(image.offsetWidth).toBeGreaterThan(0);
 });
 
+test("a picture that replaces another one holds its place until it has loaded, and then has its own size", async () => {
+  const note = await openMediaEditor([pictureBlock([A]), ""]);
+  const { offsetHeight } = note.block(0);
+  note.editor.updateEmbedData(note.block(0), { src: "missing.svg" });
+  expect(note.block(0).offsetHeight).toBe(offsetHeight);
+  note.editor.updateEmbedData(note.block(0), { src: B });
+  await waitForPictures(note);
+  expect(picture(note, B).offsetWidth).toBe(100);
+});
+
 test("a drawing that has proportions but no size can be seen, and undo gives it back its size", async () => {
   const drawing = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 10"/>')}`;
   const note = await openMediaEditor([pictureBlock(["logo.svg"]), "‸"], {
