@@ -25,6 +25,7 @@ export function ImageEditorPage() {
   const [failure, setFailure] = useState("");
   const editor = useRef<ImageEditor>(null);
   const prompt = useRef<HTMLDialogElement>(null);
+  const saveButton = useRef<HTMLButtonElement>(null);
   /** The changes are on their way to the note, or given up. */
   const mayClose = useRef(false);
 
@@ -43,7 +44,11 @@ export function ImageEditorPage() {
 
   useEffect(() => {
     const holdsChanges = () => !mayClose.current && editor.current?.isEmptyUndoStack() === false;
-    const askPerson = () => document.querySelector("dialog:modal") ?? prompt.current?.showModal();
+    const askPerson = () => {
+      if (document.querySelector("dialog:modal")) return;
+      prompt.current?.showModal();
+      saveButton.current?.focus();
+    };
     // The system's frame asks nobody.
     const holdOpen = (event: BeforeUnloadEvent) => {
       if (!holdsChanges()) return;
@@ -124,7 +129,7 @@ export function ImageEditorPage() {
           <button type="button" onClick={close}>
             {localize("Discard")}
           </button>
-          <button type="button" className="primary" onClick={finish}>
+          <button ref={saveButton} type="button" className="primary" onClick={finish}>
             {localize("Save")}
           </button>
         </div>
