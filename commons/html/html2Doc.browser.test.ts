@@ -194,7 +194,7 @@ const OFFICE = '<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><s
 
 describe("Office", () => {
   const listItem = (list: string, level: number, text: string) =>
-    `<p style="text-indent:-18pt;mso-list:${list} level${level} lfo1"><span style="mso-list:Ignore">· </span>${text}<o:p></o:p></p>`;
+    `<p style="margin-left:${36 * level}pt;text-indent:-18pt;mso-list:${list} level${level} lfo1"><span style="mso-list:Ignore">· </span>${text}<o:p></o:p></p>`;
   const list = listItem("l0", 1, "a") + listItem("l0", 2, "b") + listItem("l0", 1, "c") + listItem("l1", 1, "d");
 
   test.each<[string, string[]]>([
@@ -213,13 +213,14 @@ describe("Office", () => {
   ])("%s", (html, blocks) => expect(outline(html2Doc(OFFICE + html))).toEqual(blocks));
 
   test("lists and fonts on request", () => {
+    const mail = '<ul><li style="margin-left:36pt">g</ul>';
     const outlined = '<p style="mso-outline-level:1">f</p>';
     const red = '<p style="margin-left:36pt;text-align:center"><span style="color:red">e</span></p>';
-    const doc = html2Doc(OFFICE + list + red + outlined, { convertList: true, convertFont: true });
-    expect(outline(doc)).toEqual(["L1:• a", "L2:• b", "L1:• c", "L1:• d", "‹red|e›", "f"]);
+    const doc = html2Doc(OFFICE + list + red + outlined + mail, { convertList: true, convertFont: true });
+    expect(outline(doc)).toEqual(["L1:• a", "L2:• b", "L1:• c", "L1:• d", "‹red|e›", "f", "L1:• g"]);
     const groups = doc?.blocks.map((block) => block.groupId) ?? [];
     expect(groups.slice(0, 4).map((id) => groups.indexOf(id))).toEqual([0, 1, 0, 3]);
-    expect(doc?.blocks[4]).toMatchObject({ padding: 2, align: "center" });
+    expect(doc?.blocks.filter(({ padding }) => padding)).toMatchObject([{ padding: 2, align: "center" }]);
   });
 });
 

@@ -121,12 +121,16 @@ function readRuns(node: Node, attributes: TextAttributes, options: OfficeOptions
 /** One text block for a paragraph, heading or list item. */
 export function convertParagraph(element: HTMLElement, options: OfficeOptions): DocBlock {
   const heading = Number(/^H([1-8])$/.exec(element.nodeName)?.[1]);
+  const list = options.convertList ? getListData(element) : {};
+  const style = getParagraphStyle(element);
+  // The margin of a list item stands for its level, which indents it here.
+  if (list.level || element.nodeName === "LI") delete style.padding;
   return {
     id: genId(),
     type: "text",
     text: readRuns(element, {}, options),
     ...(heading > 0 && { heading }),
-    ...(options.convertList && getListData(element)),
-    ...getParagraphStyle(element),
+    ...list,
+    ...style,
   };
 }
