@@ -117,7 +117,7 @@ export class BlockMenuButton extends BlockMenuButtonBase {
     if (block !== this.block || this.editor.textToolbar.isVisibleForTextBlock()) this.hide();
     if (!block || this.editor.isMouseDown() || this.editor.textToolbar.isVisibleForTextBlock()) return false;
     // A handle that typing brings under the resting pointer must not open its menu.
-    this.button.style.pointerEvents = "none";
+    if (!this.button.matches(":hover")) this.button.style.pointerEvents = "none";
     this.show(block);
     return this.block !== null;
   }

@@ -190,7 +190,7 @@ test("which entries a block gets", async () => {
   expect(getBlockCommands(lite.block(0)).map(({ text }) => text)).not.toContain("Web Page");
 });
 
-test("the handle skips the title, and a click on it selects the block", async () => {
+test("the handle skips the title, and a click on it selects the block and leaves the menu open", async () => {
   const onBlockMenuButtonClick = vi.fn();
   const e = await openEditor(["# title", "two"], { titleInEditor: true, callbacks: { onBlockMenuButtonClick } });
   await movePointer(e.block(0));
@@ -199,6 +199,9 @@ test("the handle skips the title, and a click on it selects the block", async ()
   await clickOn(await findShown(HANDLE));
   expect(e.editor.getEntireSelectedBlock()).toBe(e.block(1));
   expect(onBlockMenuButtonClick).toHaveBeenCalledOnce();
+  await findShown(".editor-menu-container");
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(e.editor.blockMenuButton?.isShowMenu()).toBe(true);
 });
 
 test.each([
