@@ -59,10 +59,11 @@ body { margin: 0; height: 100vh; display: flex; flex-direction: column; font: 14
 .unsent > .bar { align-items: center; }
 .unsent button { font: inherit; }
 .unsent .editor-main { max-width: 960px; max-height: 30vh; margin: 0 auto; overflow: auto; background: none; }
-.unsent .editor-main > * > .root-container { padding: 12px min(56px, 6vw) 24px; }
+.unsent .editor-main > * > .root-container { padding: 12px min(56px, 6%) 24px; }
 #note { flex: 1; display: flex; outline: none; justify-content: center; align-items: start; overflow: hidden auto; }
 #note > .editor-main { flex: 1; min-width: 0; max-width: 960px; min-height: 100%; margin: 0; background: none; }
-#note > .editor-main > * > .root-container { padding: 32px min(56px, 6vw) 96px; }
+/* With a padding in vw, browsers lose the reader's place when the window changes its width. */
+#note > .editor-main > * > .root-container { padding: 32px min(56px, 6%) 96px; }
 #note > [role=alert] { margin: auto; padding: 24px; }
 /* What scrolls would end with the first sheet of paper. */
 @media print { body, #note { display: block; height: auto; overflow: visible; } }
