@@ -497,6 +497,9 @@ test("wiki links are suggested and followed, listed as backlinks, and make notes
   await links.first().click();
   await frame().getByText("Dear all").waitFor();
   await page.getByRole("tab", { name: "Hub" }).click();
+  await waitForCaret(page);
+  await page.keyboard.type("s");
+  expect(await links.count()).toBe(3);
 
   // There is no note yet that could open beside this one.
   await links.last().click({ modifiers: ["ControlOrMeta"] });

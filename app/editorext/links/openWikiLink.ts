@@ -125,11 +125,12 @@ export async function handleWikiLinkClick(
   link: WikiLink,
   event: MouseEvent,
 ): Promise<void> {
+  // The click has selected the link, and who comes back would write over it.
+  collapseRangeEnd(document);
   const services = getNoteKbServices(store, { kbGuid: editor.auth.appId });
   const isBeside = window.orvApp.platform.isMac ? event.metaKey : event.ctrlKey;
   const note = isBeside && link.linkId ? await findLinkedNote(store, services, link) : undefined;
   if (!note) return openWikiLink(store, services, link, editor);
   const { kbGuid, docGuid } = note;
   store.tabs.updateOpenTabExtra(editor.docId(), { type: "noteExtra", kbGuid, docGuid });
-  collapseRangeEnd(document);
 }
