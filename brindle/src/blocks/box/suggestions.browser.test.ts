@@ -37,6 +37,17 @@ describe("a trigger", () => {
     expect(callbacks.onMentionCreated).toHaveBeenCalledWith(e.editor, box, await shown(".box-mention"));
   });
 
+  test.each([
+    { typed: "@car", row: "Carla" },
+    { typed: "[[road", row: "Roadmap" },
+  ])("$typed counts also behind a comma that has opened the menu", async ({ typed, row }) => {
+    const e = await openEditor(["ask Ann ‸"], withSuggestions());
+    await e.type("、");
+    await shown(".quick-insert-item");
+    await e.type(typed);
+    await expectSuggestions(row);
+  });
+
   test("follows deletions and compositions, and does not fall back on an earlier trigger", async () => {
     const e = await openEditor(["a@b and ‸"], withSuggestions());
     await e.type("@x");

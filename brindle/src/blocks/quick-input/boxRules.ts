@@ -80,10 +80,10 @@ export const typedMention: QuickInputRule = (context) => {
 export const openSuggestions: QuickInputRule = ({ editor, block, before }) => {
   if (!editor.autoSuggest.isVisible()) return false;
   const boxClass = getSuggestingBoxClass(editor);
-  // "/:d" begins with the trigger of another list, which a quick typist leaves no time to close.
-  const blockClass = getBlockClassByTextSuffix(before);
-  const typedTrigger = getBoxClassByTextSuffix(before)?.prefix ?? (blockClass && getBlockPrefix(blockClass));
-  if (boxClass?.prefix && typedTrigger !== boxClass.prefix && typedTrigger?.startsWith(boxClass.prefix)) {
+  // Neither "/:d" nor the next person in "@Ann 、@Bob" names an entry of the menu that "/" and "、" open.
+  const typedClass = getBoxClassByTextSuffix(before);
+  const isOtherTrigger = typedClass ? typedClass.triggerMode !== "word" : getBlockClassByTextSuffix(before);
+  if (boxClass?.triggerMode === "word" && isOtherTrigger) {
     editor.closeAutoSuggest();
     return false;
   }
