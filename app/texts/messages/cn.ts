@@ -942,7 +942,7 @@ export const cn: typeof en = {
   "sync.now": "立即同步",
   "sync.personalKb": "个人笔记",
   "sync.refusedNotes": "无法发送：{titles}",
-  "sync.syncedAt": "同步于 {time}",
+  "sync.syncedAt": "{time}同步",
   "sync.syncing": "正在同步…",
   "tab.scrollLeft": "向左滚动标签页",
   "tab.scrollRight": "向右滚动标签页",

@@ -942,7 +942,7 @@ export const tw: typeof en = {
   "sync.now": "立即同步",
   "sync.personalKb": "個人筆記",
   "sync.refusedNotes": "無法傳送：{titles}",
-  "sync.syncedAt": "同步於 {time}",
+  "sync.syncedAt": "{time}同步",
   "sync.syncing": "正在同步…",
   "tab.scrollLeft": "向左捲動分頁",
   "tab.scrollRight": "向右捲動分頁",
