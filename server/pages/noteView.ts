@@ -13,6 +13,11 @@ import { html, type Markup } from "./Markup.ts";
 import type { Page } from "./Page.ts";
 
 const VIEW_LIFE_MS = 3_600_000;
+/** Other sites don't show in the frame, so links open in windows of their own. */
+const SANDBOX = "allow-popups allow-popups-to-escape-sandbox";
+/** Other values may hold a ">". More of them than this would take too much memory. */
+const LINK_ELSEWHERE =
+  /<(?:a|area)(?=\s(?:[^<>"']*(?:"[^"<]*"|'[^'<]*')){0,99}(?:[^<>"']*[\s:])?href\s*=\s*(?:["']\s*)?[^"'#\s])/gi;
 /** Nobody can unfold an outline here. The last two rules are for Arabic and Hebrew. */
 const NOTE_STYLE = `<style>
 body { font: 15px/1.6 system-ui, sans-serif; }
@@ -26,6 +31,16 @@ html .collapsed::after { display: none; }
 
 /** A ticket names one revision: its holder must not see what is written after a link or a right is taken away. */
 const viewClaims = z.object({ noteId: z.number(), version: z.number(), expires: z.number() });
+
+/**
+ * A window to which a link gives a name could reach back to ours. With its first letter written as a number, the word
+ * stays the same in texts, but is no attribute any more.
+ */
+function openLinksApart(page: string): string {
+  return page
+    .replaceAll(/(?<=[\s"'/])t(?=arget\s*=)/gi, (letter) => `&#${letter.charCodeAt(0)};`)
+    .replaceAll(LINK_ELSEWHERE, '$& target="_blank" rel="noopener"');
+}
 
 function viewPath({ revisions, signer }: Services, note: Note): string {
   const version = revisions.latestVersion(note.id);
@@ -44,7 +59,7 @@ export function noteView(services: Services, page: Page, note: Note): Markup {
       <article>${paragraphs}</article>`;
   }
   return html`${heading}<iframe
-      sandbox
+      sandbox="${SANDBOX}"
       title="${nameOf(note.fields)}"
       src="${viewPath(services, note)}/index.html"
     ></iframe>`;
@@ -80,8 +95,9 @@ export function mountNoteView({ signer, revisions, files }: Services, router: Ro
     const own = `${call.origin}/view/`;
     const isDrawable = isDrawablePage(id, page);
     const pictures = isDrawable ? `${own} data:` : own;
-    const policy = `sandbox; default-src 'none'; img-src ${pictures}; media-src ${own}; style-src ${own} 'unsafe-inline'`;
-    return Reply.text((isDrawable ? page : withoutReferences(page)) + NOTE_STYLE, "text/html")
+    const policy = `sandbox ${SANDBOX}; default-src 'none'; img-src ${pictures}; media-src ${own}; style-src ${own} 'unsafe-inline'`;
+    const shown = openLinksApart(isDrawable ? page : withoutReferences(page));
+    return Reply.text(shown + NOTE_STYLE, "text/html")
       .header("content-security-policy", policy)
       .header("referrer-policy", "no-referrer");
   });

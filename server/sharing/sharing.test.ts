@@ -162,3 +162,16 @@ test("a shared page holds no drawing that would hold up its reader's window", as
   const page = await frame.text();
   expect([page.includes("text"), / id=/.test(page)]).toEqual([true, false]);
 });
+
+test("a link in the frame of a shared page opens beside it, unless it leads to a place in the page, and names no window", async () => {
+  const style = "<style>a[target=_blank] { color: red; }</style>";
+  const html = `${style}<a href="#end">below</a> <a title="a > b" target="_self"\n href=' https://example.org/'>away</a>
+    <a/href="https://example.org/" target="named">hidden</a>`;
+  const { kbGuid, docGuid } = await TestNote.create(ann, { html });
+  const { shareUrl } = await ann.post<{ shareUrl: string }>("/share/api/shares", { kbGuid, docGuid });
+  const [, framePath = ""] = /src="(\/view\/[^"]+)"/.exec(await (await fetch(shareUrl)).text()) ?? [];
+  const page = await (await fetch(new URL(framePath, shareUrl))).text();
+  expect(page).toContain(`<a href="#end">below</a> <a target="_blank" rel="noopener" title="a > b"`);
+  expect(page).toContain(style);
+  expect(page).not.toMatch(/target="?(?:_self|named)/);
+});
