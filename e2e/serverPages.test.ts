@@ -144,10 +144,13 @@ test("a public page shows an older Markdown note without its signs, and an outli
   await page.frameLocator("iframe").getByText("Apple").waitFor();
 });
 
-test("a long public note is printed to its end", async () => {
+test("a long public note is printed to its end, and a wide table with all its columns", async () => {
   const user = await signUp();
   const lines = Array.from({ length: 99 }, (_each, index) => `Line ${index}.`).join("\n\n");
-  const note = await TestNote.create(user, { title: "Novel.md", type: "lite/markdown", html: `<pre>${lines}</pre>` });
+  const columns = Array.from({ length: 15 }, (_each, index) => `of column ${index}`).join("|");
+  const table = `|${columns}|\n${"|---".repeat(15)}|`;
+  const html = `<pre>${table}\n\n${lines}</pre>`;
+  const note = await TestNote.create(user, { title: "Novel.md", type: "lite/markdown", html });
   await note.setParam("DOCUMENT_PUBLIC", "1");
   const page = await browser.newPage();
   onTestFinished(() => page.close());
@@ -155,6 +158,13 @@ test("a long public note is printed to its end", async () => {
   await page.getByText("Line 98.").waitFor();
   const sheets = (await page.pdf()).toString("latin1").match(/\/Type \/Page\b/g);
   expect(sheets?.length).toBeGreaterThan(2);
+
+  await page.evaluate(() => dispatchEvent(new Event("beforeprint")));
+  await page.emulateMedia({ media: "print" });
+  const sheet = { width: 717, height: 1045 };
+  await page.setViewportSize(sheet);
+  const lastCell = await page.locator("td").last().boundingBox();
+  expect(lastCell && lastCell.x + lastCell.width).toBeLessThan(sheet.width);
 });
 
 test("the application can be installed from behind a login, and a shared note's page can't", async () => {

@@ -6,6 +6,7 @@ import { createTextBlockData, type DocData, FrontMatter } from "../../commons/in
 import { CdnUrlConfig } from "../editorext/CdnUrlConfig.ts";
 import { drawPreview, getAvailablePreviewFiles } from "../editorext/files/previewAddresses.ts";
 import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.ts";
+import { PAPER } from "../tools/exports/paper.ts";
 import { getServerUrl } from "../viewers/editor/getServerUrl.ts";
 import { readMarkdown } from "../viewers/legacy/page/readLines.ts";
 import { avatarOf, createGuestCallbacks, type Person } from "./createGuestCallbacks.ts";
@@ -139,6 +140,23 @@ function connect(host: HTMLElement, start: MemberStart): void {
 history.replaceState(null, "", location.pathname);
 
 for (const type of ["dragover", "drop"] as const) addEventListener(type, refuseDrop);
+
+/** Between the margins of the sheet, which Firefox makes a bit wider, and those of the note. */
+const TABLE_ROOM_PX = PAPER.widthPx - 110;
+const tables = () => [...document.querySelectorAll<HTMLElement>("#note table")];
+// Nobody can scroll on paper to the last columns. Cells break their lines first, and only then get smaller.
+addEventListener("beforeprint", () => {
+  for (const { style } of tables()) style.maxWidth = `${TABLE_ROOM_PX}px`;
+  const widthsPx = tables().map(({ offsetWidth }) => offsetWidth);
+  for (const [i, { style }] of tables().entries()) {
+    const widthPx = widthsPx[i] ?? 0;
+    if (widthPx > TABLE_ROOM_PX)
+      Object.assign(style, { maxWidth: `${widthPx}px`, zoom: String(TABLE_ROOM_PX / widthPx) });
+  }
+});
+addEventListener("afterprint", () => {
+  for (const { style } of tables()) style.maxWidth = style.zoom = "";
+});
 
 // Other sites may frame a public note, but not the page on which one signs in. A sandbox lets no link replace them.
 if (window.top !== window) document.querySelector("header a")?.setAttribute("target", "_blank");

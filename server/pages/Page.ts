@@ -67,6 +67,9 @@ body { margin: 0; height: 100vh; display: flex; flex-direction: column; font: 14
 #note > [role=alert] { margin: auto; padding: 24px; }
 /* What scrolls would end with the first sheet of paper. */
 @media print { body, #note { display: block; height: auto; overflow: visible; } }
+/* A wide table reaches into the window's margins. The sheet is narrower, and browsers would make all on it smaller. */
+@media print { .table-scroll-frame, .sliding-tool-view-window { display: none; }
+  .table-block > .block-content { margin-inline: 0 !important; padding-left: 0 !important; } }
 /* A file's frame isn't parted: it would cover what follows it. */
 @media print { [data-preview-type=preview] { break-inside: avoid; } }`;
 
