@@ -3,6 +3,7 @@ import { getMarkdownFromHtml, refuseDrop, refuseStrayPaste } from "../../base/in
 import { once } from "es-toolkit";
 import type { EditorAuth, EditorCallbacks, EditorOptions } from "../../brindle/index.ts";
 import { createTextBlockData, type DocData, FrontMatter } from "../../commons/index.ts";
+import { collapseRangeEnd } from "../editorext/collapseRangeEnd.ts";
 import { CdnUrlConfig } from "../editorext/CdnUrlConfig.ts";
 import { drawPreview, getAvailablePreviewFiles } from "../editorext/files/previewAddresses.ts";
 import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.ts";
@@ -51,6 +52,13 @@ const COMMON: EditorOptions = {
 const showFile: EditorCallbacks["onGetPreviewInfo"] = (editor, src, { fileName }) =>
   drawPreview(editor.buildResourceUrl(src), String(fileName), "embed");
 
+/** The other note's page lies beside this one, and tells who may read it. */
+const openLinkedNote: EditorCallbacks["onWikiLinkClicked"] = (_editor, { linkId }) => {
+  // The click has selected the link, and who comes back would write over it.
+  collapseRangeEnd(document);
+  if (typeof linkId === "string" && linkId) window.open(encodeURIComponent(linkId), "_blank", "noopener");
+};
+
 function readContent(start: PublicStart): DocData {
   if ("doc" in start) return start.doc;
   const { markdown2Doc } = window.Brindle;
@@ -75,6 +83,8 @@ function showContent(host: HTMLElement, start: PublicStart): void {
     initLocalData: readContent(start),
     callbacks: {
       onGetPreviewInfo: showFile,
+      // A share link's address says nothing of where other notes are.
+      ...("doc" in start && { onWikiLinkClicked: openLinkedNote }),
       onBuildResourceUrl(_editor, name, fileName) {
         const address = `${location.origin}${start.filesPath}/${encodeURIComponent(name.replace(/^index_files\//, ""))}`;
         return fileName ? `${address}?${new URLSearchParams({ fileName })}` : address;
@@ -103,6 +113,7 @@ function connect(host: HTMLElement, start: MemberStart): void {
     callbacks: {
       ...createGuestCallbacks(start.people),
       onGetPreviewInfo: showFile,
+      onWikiLinkClicked: openLinkedNote,
       onLoad: showUnsent,
       // Of the whole document, and so also when another tab has set text aside.
       onRevertVersion: showUnsent,
