@@ -116,7 +116,7 @@ export class Page {
 
   reply(title: string, body: Markup, status = 200): Reply {
     const own = `'nonce-${this.nonce}'`;
-    const policy = `default-src 'none'; script-src ${own}; style-src ${own}; frame-src 'self'; form-action 'self'`;
+    const policy = `default-src 'none'; script-src ${own}; style-src ${own}; img-src 'self'; frame-src 'self'; form-action 'self'`;
     return this.document(title, body, STYLE, policy, status);
   }
 
@@ -139,6 +139,7 @@ export class Page {
           <meta charset="utf-8" />
           <meta name="viewport" content="width=device-width, initial-scale=1" />
           <title>${title}</title>
+          <link rel="icon" href="/images/icon/icon.svg" />
           ${style}
         </head>
         <body id="light">
