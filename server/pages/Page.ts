@@ -81,6 +81,8 @@ frame-src http: https: blob:; object-src 'none'`;
 /** A web page of the server itself, in its visitor's language. It runs no script but the one that posts, or the editor. */
 export class Page {
   readonly texts: PageTexts;
+  /** The account of a sign-in that was refused, for the next try. */
+  typedUserId = "";
   private readonly nonce = randomBytes(16).toString("hex");
 
   /**
@@ -96,8 +98,17 @@ export class Page {
 
   /** @param autocomplete "one-time-code" for a password that isn't an account's: browsers then don't save it over that one. */
   field(label: string, name: string, autocomplete: "username" | "current-password" | "one-time-code"): Markup {
-    const type = autocomplete === "username" ? "text" : "password";
-    return html`<label>${label}<input name="${name}" type="${type}" autocomplete="${autocomplete}" required /></label>`;
+    const isAccount = autocomplete === "username";
+    const typed = isAccount ? this.typedUserId : "";
+    return html`<label
+      >${label}<input
+        name="${name}"
+        type="${isAccount ? "text" : "password"}"
+        value="${typed}"
+        autocomplete="${autocomplete}"
+        required
+        ${typed === "" && "autofocus"}
+    /></label>`;
   }
 
   notice(text: string): Markup {

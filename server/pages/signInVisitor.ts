@@ -7,8 +7,9 @@ import type { Page } from "./Page.ts";
 /** The account that a posted `signInFields` names, or the reason to show why it is refused. */
 export async function signInVisitor(users: Users, call: Call, page: Page): Promise<User | string> {
   const { fields } = await call.form(0);
+  page.typedUserId = fields.get("userId") ?? "";
   try {
-    const user = await users.authenticate(fields.get("userId") ?? "", fields.get("password") ?? "", call.ip);
+    const user = await users.authenticate(page.typedUserId, fields.get("password") ?? "", call.ip);
     // Safe sign-in asks for a code on an unknown device, which only the application's own form can do.
     return user.secureLogin ? page.texts.needsApplication : user;
   } catch (error) {

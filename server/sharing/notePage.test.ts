@@ -53,6 +53,7 @@ async function createNote() {
 test("a public note shows its present content and files, and nothing else, for as long as it is public", async () => {
   const { note, visit, fileStatuses, savedNameOf } = await createNote();
   expect(await visit()).not.toMatch(/Recipe|Two eggs/);
+  expect(await visit(bob)).toContain(`value="${bob.userId}"`);
 
   await note.setParam("DOCUMENT_PUBLIC", "1");
   for (const page of [await visit(), await visit(bob)]) {

@@ -100,8 +100,8 @@ export function mountShares(services: Services, router: Router): void {
       try {
         await admit(call, share);
       } catch (error) {
-        if (error instanceof ApiError) return gate(call, share, error);
-        throw error;
+        if (!(error instanceof ApiError)) throw error;
+        return gate(call, share, error, (await call.form(0)).fields.get("userId"));
       }
       return show(call);
     }),
@@ -117,8 +117,9 @@ function sharePage(call: Call, { friends }: Share): Page {
   return new Page(call, friends.length === 0);
 }
 
-function gate(call: Call, share: Share, refusal?: ApiError): Reply {
+function gate(call: Call, share: Share, refusal?: ApiError, typedUserId = ""): Reply {
   const page = sharePage(call, share);
+  page.typedUserId = typedUserId;
   const { texts } = page;
   // Firefox fills the account's password into the first field of its kind, unless nobody may write there.
   const linkPassword = html`<input type="password" hidden readonly />

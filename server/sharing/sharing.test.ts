@@ -116,6 +116,11 @@ test("a share link keeps its address and holds to its password, friends, reading
   await share({ password: null, friends: [bob.userId] });
   const as = ({ userId }: { userId: string }) => shows({ userId, password: PASSWORD });
   expect([await shows(), await as(await server.signUp()), await as(bob)]).toEqual([false, false, true]);
+  const refusal = await fetch(shareUrl, {
+    method: "POST",
+    body: new URLSearchParams({ userId: "b@b.org", password: "no" }),
+  });
+  expect(await refusal.text()).toContain('value="b@b.org"');
 
   const oldId = bob.userId;
   await bob.post("/as/users/change_account", { userId: oldId, newUserId: `new-${oldId}`, password: PASSWORD });
