@@ -65,6 +65,8 @@ body { margin: 0; height: 100vh; display: flex; flex-direction: column; font: 14
 /* With a padding in vw, browsers lose the reader's place when the window changes its width. */
 #note > .editor-main > * > .root-container { padding: 32px min(56px, 6%) 96px; }
 #note > [role=alert] { margin: auto; padding: 24px; }
+/* On a phone the comments lie over the text: beside them it would have room for a letter a line. */
+@media (max-width: 500px) { #note .comment-root:not(.comment-mini) { margin-left: -252px; } }
 /* What scrolls would end with the first sheet of paper. */
 @media print { body, #note { display: block; height: auto; overflow: visible; } }
 /* A wide table reaches into the window's margins. The sheet is narrower, and browsers would make all on it smaller. */
