@@ -58,6 +58,14 @@ test("the palette formats the selection, shows its state and leaves the caret in
   await pane.getByRole("button", { name: /^Read/ }).waitFor();
   await page.keyboard.type("?");
   await expectSoon(async () => (await noteLines(page)).join("").includes("?"), true);
+
+  await page.keyboard.type(" @");
+  await page.getByText("Add Collaborator").waitFor();
+  for (const key of ["ArrowDown", "Enter"]) await page.keyboard.press(key);
+  const address = page.getByRole("textbox", { name: /^Enter email/ });
+  await address.waitFor();
+  await page.keyboard.type("zoe");
+  await expectSoon(() => address.inputValue(), "zoe");
 });
 
 test("the outline leads to a heading, also to write there, follows the scrolling, and stays pinned over a reload", async (context) => {

@@ -39,9 +39,10 @@ export class NoteMentions {
 
   readonly callbacks: EditorCallbacks = {
     onGetMentionItems: ({ autoSuggest }, query) => this.getItems(autoSuggest.options(), query),
-    onMentionCreateData: (_editor, { id, iconUrl, text }) => {
+    onMentionCreateData: (editor, { id, iconUrl, text }) => {
       if (id === ADD_MEMBER_KEY) {
-        toggleOpenShareModel(this.note.docGuid, SharePageContent.INVITE);
+        // Later, since the note first takes back its caret from the list.
+        editor.later(() => toggleOpenShareModel(this.note.docGuid, SharePageContent.INVITE));
         return null;
       }
       const alias = this.members.find(({ userId }) => userId === id)?.alias;
