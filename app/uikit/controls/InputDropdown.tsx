@@ -57,7 +57,15 @@ interface InputDropdownProps {
 /** The list under an `OrvInput`. The caller draws the entries, so the highlight is put on their elements. */
 export function InputDropdown({ id, label, entries, position, className, onItemClicked }: InputDropdownProps) {
   const text = useText();
+  const panel = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLUListElement>(null);
+
+  useLayoutEffect(() => {
+    const { current: element } = panel;
+    // Above the field when the window ends too soon below it.
+    if (element && element.getBoundingClientRect().bottom > window.innerHeight)
+      element.style.inset = "auto -1px calc(100% + 6px)";
+  });
 
   useLayoutEffect(() => {
     const item = list.current?.querySelectorAll<HTMLElement>("[role=option]")[position];
@@ -78,7 +86,7 @@ export function InputDropdown({ id, label, entries, position, className, onItemC
   };
 
   return (
-    <Panel className={className} onMouseDown={keepFocus} onClick={handleClick}>
+    <Panel ref={panel} className={className} onMouseDown={keepFocus} onClick={handleClick}>
       {entries.length === 0 ? (
         <Empty>{text("select.null")}</Empty>
       ) : (

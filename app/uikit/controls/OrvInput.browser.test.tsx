@@ -55,6 +55,16 @@ test("the dropdown button offers every item", async () => {
   await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
 });
 
+test("the list opens above a field at the window's lower edge", async () => {
+  renderPage(
+    <div style={{ position: "fixed", bottom: 0 }}>
+      <Fruit selectable />
+    </div>,
+  );
+  await page.getByRole("button").click();
+  await expect.element(page.getByRole("option", { name: "pear" })).toBeInViewport({ ratio: 1 });
+});
+
 test("an arrow opens the list of a field, and Tab leads past its button", async () => {
   renderPage(
     <>
