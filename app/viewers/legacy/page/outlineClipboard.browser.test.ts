@@ -86,6 +86,7 @@ test.each([
     { "text/plain": "A\nB\nC\nD", "text/html": "<ul><li><p>A</p><ul><li>B<ol><li>C</ol></ul><li>D</ul>" },
   ],
   ["blanks", { "text/plain": "A\n  B\n    C\nD\n" }],
+  ["tabs behind empty lines", { "text/plain": "A\n\n\tB\n \n\t\tC\n\n\nD\n" }],
   [
     "Office",
     {

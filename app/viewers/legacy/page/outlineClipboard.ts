@@ -101,7 +101,11 @@ function readLists(root: ParentNode & Node, level: number): CopiedRow[] {
 }
 
 function readRows(data: DataTransfer): CopiedRow[] {
-  const text = data.getData("text/plain").replace(/\r\n?/g, "\n").replace(/\n+$/, "");
+  // Between the paragraphs of a page there are empty lines, which would become rows.
+  const text = data
+    .getData("text/plain")
+    .replace(/\r\n?/g, "\n")
+    .replace(/\n\s*(?=\n|$)/g, "");
   const own = data.getData(ROWS_TYPE);
   if (own) return JSON.parse(own) as CopiedRow[];
   const html = data.getData("text/html");
