@@ -14,6 +14,7 @@ import {
   PASSING_MARKS,
   readCommandValue,
 } from "./pageDom.ts";
+import { fitFrame } from "./pageLook.ts";
 import type { CommandParams, KeyedPicture } from "./protocol.ts";
 
 type Commands = Record<string, (params: CommandParams) => unknown>;
@@ -85,7 +86,15 @@ function insertTable({ cols = 5, rows = 4 }: CommandParams): void {
 }
 
 function insertImages({ images = [] }: CommandParams): void {
-  for (const src of images as string[]) exec("insertHTML", `<img src="${escape(src)}">`);
+  const sources = images as string[];
+  for (const src of sources) exec("insertHTML", `<img src="${escape(src)}">`);
+  const last = document.querySelector(`img[src="${CSS.escape(sources.at(-1) ?? "")}"]`);
+  const show = () => {
+    fitFrame();
+    last?.scrollIntoView({ block: "nearest" });
+  };
+  // It had no height yet.
+  last?.addEventListener("load", show, { once: true });
 }
 
 function insertAttachments({ attachments = [] }: CommandParams): void {
