@@ -1,7 +1,7 @@
 import { debounce } from "es-toolkit";
 import { typeInto, type Typing } from "../../../uikit/inputs/typeInto.ts";
 import { watchReader } from "../../../viewkit/watchReader.ts";
-import { getLastHit, keepSearch } from "./findInPage.ts";
+import { getLastHit, keepReading, keepSearch } from "./findInPage.ts";
 import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
 import { getSelectedRows, keepRow, reveal, startOutline, tidyOutline } from "./outline.ts";
@@ -38,6 +38,7 @@ function isOnShow(clientY: number): boolean {
 /** The state of the page: whether it is being edited, and whether it has changes that are not stored. */
 export class NotePage {
   readonly isOutline = query.get("readerType") === "outline";
+  private readonly isMarkdown = query.get("readerType") === "markdown";
   isReadOnly = true;
   /** Counts the changes. */
   revision = 0;
@@ -66,7 +67,9 @@ export class NotePage {
     if (readOnly) this.goBack = this.keepPlace();
     document.body.contentEditable = String(!readOnly);
     const isRendered = getShownRoot() !== document.body;
+    const readOn = this.isMarkdown ? keepReading() : undefined;
     void this.showNote();
+    readOn?.();
     if (readOnly) return;
     if (this.goBack) {
       // What was rendered has other heights, so the view doesn't tell how far somebody has read.

@@ -145,9 +145,12 @@ export function select(range: Range): void {
   getSelection()?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
 }
 
-export function caretAt({ clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY">): Range | undefined {
+export function caretAt(
+  { clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY">,
+  root: Element = document.body,
+): Range | undefined {
   const { node, offset = 0 } = findCaretAt(clientX, clientY);
-  if (!node || !document.body.contains(node)) return undefined;
+  if (!node || !root.contains(node)) return undefined;
   const range = new Range();
   range.setStart(node, offset);
   return range;
@@ -155,16 +158,21 @@ export function caretAt({ clientX, clientY }: Pick<MouseEvent, "clientX" | "clie
 
 /** The first words that reach below this height, in pixels of the page. A picture or a margin has no place to write. */
 export function findTextBelow(clientY: number): Range | undefined {
-  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
-  while (texts.nextNode()) {
+  // What a Markdown note is rendered to stands beside the hidden body.
+  const root = document.documentElement;
+  const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  // Measuring a long note from its start on would hold up who scrolls.
+  texts.currentNode = caretAt({ clientX: 1, clientY }, root)?.startContainer ?? root;
+  do {
+    if (!(texts.currentNode instanceof Text)) continue;
     const range = new Range();
     range.selectNodeContents(texts.currentNode);
     const { left, top, bottom, height } = range.getBoundingClientRect();
     if (height === 0 || bottom <= clientY) continue;
     range.collapse(true);
     // A long paragraph may begin far above.
-    return top < clientY ? caretAt({ clientX: left + 1, clientY }) : range;
-  }
+    return top < clientY ? caretAt({ clientX: left + 1, clientY }, root) : range;
+  } while (texts.nextNode());
   return undefined;
 }
 
