@@ -18,7 +18,7 @@ import {
   select,
   serializePage,
 } from "./pageDom.ts";
-import { fitFrame, getPartOnShow, keepTextReadable, showPlace } from "./pageLook.ts";
+import { fitFrame, getPartOnShow, keepTextReadable, rememberLine, showPlace } from "./pageLook.ts";
 import type { PageContent } from "./protocol.ts";
 import { readLines } from "./readLines.ts";
 import { getShownRoot, showForReading, showInstead } from "./readingView.ts";
@@ -117,6 +117,7 @@ export class NotePage {
     else showInstead();
     keepTextReadable();
     fitFrame();
+    rememberLine();
     post("NoteUpdateToc", readHeadings());
   }
 

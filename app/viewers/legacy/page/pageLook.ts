@@ -70,9 +70,8 @@ export function installLook(): void {
   if (!query.get("isFromOrvClipper")) document.body.classList.add("orv-editor-body");
   new ResizeObserver(fitFrame).observe(document.documentElement);
   const scroller = frameElement?.closest(".note-scroller");
-  const follow = debounce(rememberLine, SETTLE_MS);
-  scroller?.addEventListener("scroll", follow, { passive: true });
-  addEventListener("pagehide", () => scroller?.removeEventListener("scroll", follow));
+  scroller?.addEventListener("scroll", rememberLine, { passive: true });
+  addEventListener("pagehide", () => scroller?.removeEventListener("scroll", rememberLine));
   setThemeMode(query.get("themeMode"));
 }
 
@@ -81,11 +80,13 @@ export function fitFrame(): void {
   const measure = () => Math.ceil(document.documentElement.getBoundingClientRect().height);
   const height = measure();
   // A hidden tab has no size.
-  if (!frameElement || height === fittedHeight || innerWidth === 0) return;
-  (frameElement as HTMLElement).style.height = `${height}px`;
-  // Content that is sized by the window has just grown with it, and must not make it grow again.
-  fittedHeight = measure();
-  document.documentElement.scrollTop = 0;
+  if (!frameElement || innerWidth === 0) return;
+  if (height !== fittedHeight) {
+    (frameElement as HTMLElement).style.height = `${height}px`;
+    // Content that is sized by the window has just grown with it, and must not make it grow again.
+    fittedHeight = measure();
+    document.documentElement.scrollTop = 0;
+  }
   if (!readLine || readLine.width === innerWidth) return;
   // A wider or narrower view has wrapped the lines above anew.
   const { place, below } = readLine;
@@ -93,11 +94,12 @@ export function fitFrame(): void {
   readLine.width = innerWidth;
 }
 
-function rememberLine(): void {
+/** For a wider or narrower view. */
+export const rememberLine = debounce(() => {
   const { top } = getPartOnShow();
   const place = top > 0 ? findTextBelow(top) : undefined;
   readLine = place && { place, below: getCaretBottom(place) - top, width: innerWidth };
-}
+}, SETTLE_MS);
 
 /** The part of the page that its view is scrolled to, in pixels of the page. */
 export function getPartOnShow(): { top: number; bottom: number } {
