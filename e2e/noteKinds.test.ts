@@ -174,8 +174,10 @@ describe("a lite note", () => {
     await frame().getByRole("heading", { name: "Not lite" }).waitFor();
     await frame().locator("mjx-container svg").waitFor();
     await editPageAtEnd();
-    await page.keyboard.type("\nEnd");
+    await page.keyboard.type("\nEd");
+    await page.keyboard.press("ArrowLeft");
     await page.keyboard.press("Control+3");
+    await page.keyboard.type("n");
     await page.keyboard.press("Control+e");
     await frame().getByRole("heading", { name: "End", level: 3 }).waitFor();
     await closeTab();

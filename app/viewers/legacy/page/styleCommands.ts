@@ -13,6 +13,7 @@ import {
   keepCaret,
   PASSING_MARKS,
   readCommandValue,
+  select,
 } from "./pageDom.ts";
 import { fitFrame } from "./pageLook.ts";
 import type { CommandParams, KeyedPicture } from "./protocol.ts";
@@ -166,6 +167,7 @@ function wrapSource(before: string, after = before): void {
 /** Rewrites the start of the caret's line of Markdown. */
 function editLineStart(old: RegExp, mark: string): void {
   const selection = getSelection();
+  const place = getRange()?.cloneRange();
   goToLineEdge("backward");
   goToLineEdge("forward", "extend");
   const line = selection?.toString().replaceAll("\u00a0", " ") ?? "";
@@ -174,7 +176,8 @@ function editLineStart(old: RegExp, mark: string): void {
   for (let left = length; left > 0; left--) selection?.modify("extend", "forward", "character");
   if (mark) exec("insertText", mark);
   else if (length > 0) exec("delete");
-  goToLineEdge("forward");
+  const start = getRange();
+  if (place && start && place.compareBoundaryPoints(Range.START_TO_START, start) > 0) select(place);
 }
 
 const setLineMark = (mark: string) => editLineStart(/^(#{1,6}|[-*+]( \[[ x]\])?|\d+\.) /, mark);
