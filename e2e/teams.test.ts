@@ -1,5 +1,5 @@
 // Two people work together: in a team's group, and in a single shared note. The journeys build on each other.
-import type { FrameLocator, Locator, Page } from "playwright-core";
+import type { FrameLocator, Locator, Page, Route } from "playwright-core";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { changeMember, closeDialogs } from "./testing/groups.ts";
@@ -179,6 +179,12 @@ test("the owner adds a group and fills it, renames it, and hands the team over",
   await button(ann, "Settings of Lighthouse").click();
   await button(ann, "Create Group").click();
   await ann.getByLabel("Group Name").fill("Vault");
+  // A key that comes before the server's answer must not create an open group.
+  const pressEnter = async (route: Route) => {
+    await ann.getByLabel("Group Name").press("Enter");
+    await route.continue();
+  };
+  await ann.route("**/as/biz/cert/*", pressEnter, { times: 1 });
   await ann.getByRole("switch", { name: "Encrypted Group" }).click();
   await ann.getByLabel("Password", { exact: true }).fill("sesame");
   await ann.getByLabel("Confirm Password").fill("sesame");

@@ -4,7 +4,6 @@ import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
-import { toastOnError } from "../../uikit/notices/toast.ts";
 import { useRequest } from "../../uikit/notices/useRequest.ts";
 import { GroupCertDialog } from "./GroupCertDialog.tsx";
 import type { GroupCertValues } from "./groupCertRules.ts";
@@ -21,7 +20,8 @@ interface CreateGroupDialogProps {
 export function CreateGroupDialog({ bizGuid, onCreated, onClose }: CreateGroupDialogProps) {
   const store = useAppStore();
   const text = useText();
-  const { busy, run } = useRequest();
+  const request = useRequest();
+  const { busy, run } = request;
   const [{ bizApi }] = useState(() => store.requireUser());
   const [name, setName] = useState("");
   const nameField = useRef<HTMLInputElement>(null);
@@ -81,7 +81,7 @@ export function CreateGroupDialog({ bizGuid, onCreated, onClose }: CreateGroupDi
           <SwitchLine
             labelId="label.group.encrypt"
             checked={isEncrypt}
-            onChange={(on) => toastOnError(switchEncryption(on))}
+            onChange={(on) => run(() => switchEncryption(on))}
           />
           <Tip>{text("group.encrypt.content")}</Tip>
         </div>
@@ -95,7 +95,12 @@ export function CreateGroupDialog({ bizGuid, onCreated, onClose }: CreateGroupDi
         )}
       </Form>
       {asksPassword && (
-        <GroupCertDialog isInit={!hasCert} onSubmit={savePassword} onClose={() => setAsksPassword(false)} />
+        <GroupCertDialog
+          isInit={!hasCert}
+          request={request}
+          onSubmit={savePassword}
+          onClose={() => setAsksPassword(false)}
+        />
       )}
     </TeamDialog>
   );

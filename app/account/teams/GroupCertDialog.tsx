@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useText } from "../../texts/useText.ts";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
-import { useRequest } from "../../uikit/notices/useRequest.ts";
+import type { useRequest } from "../../uikit/notices/useRequest.ts";
 import { checkGroupCert, type GroupCertProblem, type GroupCertValues } from "./groupCertRules.ts";
 import { Field, Form, TeamDialog, Tip } from "./teamControls.tsx";
 
@@ -10,14 +10,15 @@ const FIELDS = ["oldPassword", "password", "confirmPassword", "hint"] as const;
 interface GroupCertDialogProps {
   /** Sets the first password instead of changing it. */
   isInit: boolean;
+  /** The caller's, since saving goes on after the dialog has been closed. */
+  request: ReturnType<typeof useRequest>;
   onSubmit: (values: GroupCertValues) => Promise<void>;
   onClose: () => void;
 }
 
 /** The password of a team's certificate. */
-export function GroupCertDialog({ isInit, onSubmit, onClose }: GroupCertDialogProps) {
+export function GroupCertDialog({ isInit, request, onSubmit, onClose }: GroupCertDialogProps) {
   const text = useText();
-  const { busy, run } = useRequest();
   const [values, setValues] = useState<GroupCertValues>({
     oldPassword: "",
     password: "",
@@ -30,14 +31,17 @@ export function GroupCertDialog({ isInit, onSubmit, onClose }: GroupCertDialogPr
     const found = checkGroupCert(values, isInit);
     setProblem(found);
     if (!found)
-      run(() => onSubmit(values).then(onClose), isInit ? "error.creatBizCert.fail" : "error.updateBizCert.fail");
+      request.run(
+        () => onSubmit(values).then(onClose),
+        isInit ? "error.creatBizCert.fail" : "error.updateBizCert.fail",
+      );
   };
 
   return (
     <TeamDialog
       open
       titleId={isInit ? "group.create.cert" : "group.update.cert"}
-      loading={busy}
+      loading={request.busy}
       disabledCommitBtn={!isInit && !values.oldPassword}
       onCommit={commit}
       onClose={onClose}
