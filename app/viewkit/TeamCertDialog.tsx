@@ -2,9 +2,10 @@ import { useState } from "react";
 import type { KbEntity } from "../../sdk/index.ts";
 import { useAppStore } from "../store/useAppStore.ts";
 import { useText } from "../texts/useText.ts";
+import type { InputErrorOptions } from "../uikit/controls/InputError.tsx";
 import { FormDialog, FormField } from "../uikit/dialogs/FormDialog.tsx";
 import { SettingInfo } from "../uikit/dialogs/settingKit.tsx";
-import { toastFailure } from "../uikit/notices/failures.ts";
+import { describeFailure } from "../uikit/notices/describeFailure.ts";
 import { findCertPasswordFault } from "./certPasswordRules.ts";
 import { getNoteKbServices } from "./noteKb.ts";
 
@@ -23,6 +24,7 @@ export function TeamCertDialog({ kb, onDone, onClose }: TeamCertDialogProps) {
   const [password, setPassword] = useState("");
   const [again, setAgain] = useState("");
   const [hint, setHint] = useState("");
+  const [failure, setFailure] = useState<InputErrorOptions>();
   const fault = findCertPasswordFault(password, again);
 
   const create = async () => {
@@ -35,7 +37,7 @@ export function TeamCertDialog({ kb, onDone, onClose }: TeamCertDialogProps) {
     <FormDialog
       titleId="user.init.cert"
       canCommit={teamPassword !== "" && !fault}
-      onCommit={() => create().catch((err: unknown) => toastFailure(err))}
+      onCommit={() => create().catch((error: unknown) => setFailure({ helperText: describeFailure(error) }))}
       onClose={onClose}
     >
       <SettingInfo id="biz.cert.tip.1" />
@@ -44,7 +46,11 @@ export function TeamCertDialog({ kb, onDone, onClose }: TeamCertDialogProps) {
         type="password"
         labelId="biz.cert.teamPassword"
         value={teamPassword}
-        onChange={setTeamPassword}
+        error={failure}
+        onChange={(typed) => {
+          setTeamPassword(typed);
+          setFailure(undefined);
+        }}
       />
       <FormField type="password" labelId="user.cert.password" value={password} onChange={setPassword} />
       <FormField

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { UserServices } from "../../../sdk/index.ts";
+import { OrvSdkError, ServerCode, type UserServices } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { DialogSettingInfo } from "../../uikit/dialogs/settingKit.tsx";
@@ -15,6 +15,7 @@ export function ChangePasswordDialog({ user, onClose }: { user: UserServices; on
   const [oldPassword, setOldPassword] = useState("");
   const [typed, setTyped] = useState("");
   const [again, setAgain] = useState("");
+  const [refused, setRefused] = useState(false);
 
   const change = async () => {
     const password = typed.trim();
@@ -31,7 +32,12 @@ export function ChangePasswordDialog({ user, onClose }: { user: UserServices; on
     <FormDialog
       titleId="setting.updatedPassword"
       canCommit={!!oldPassword && !!typed && !!again}
-      onCommit={() => change().catch(toastFailure)}
+      onCommit={() =>
+        change().catch((failure: unknown) => {
+          setRefused(OrvSdkError.from(failure).code === ServerCode.Password);
+          toastFailure(failure);
+        })
+      }
       onClose={onClose}
     >
       <FormField
@@ -40,7 +46,11 @@ export function ChangePasswordDialog({ user, onClose }: { user: UserServices; on
         labelId="setting.oldPassword"
         inputProps={{ autoComplete: "current-password" }}
         value={oldPassword}
-        onChange={setOldPassword}
+        error={refused ? {} : undefined}
+        onChange={(password) => {
+          setOldPassword(password);
+          setRefused(false);
+        }}
       />
       <FormField
         type="password"

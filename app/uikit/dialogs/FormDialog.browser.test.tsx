@@ -29,20 +29,32 @@ test("a browser finds the field for the account's name beside its password, and 
   expect(onCommit).toHaveBeenCalledOnce();
 });
 
-test("the next word replaces a password that was refused", async () => {
+test.each([
+  ["its field", "wrong{Enter}"],
+  ["another field", "wrong{Tab}{Enter}"],
+])("the next word replaces a password that was refused from %s", async (_place, keys) => {
   const tried: string[] = [];
   function Form() {
     const [password, setPassword] = useState("");
-    const refuse = () => Promise.resolve(void tried.push(password));
+    const [refused, setRefused] = useState(false);
+    const refuse = () => Promise.resolve(setRefused(true)).then(() => void tried.push(password));
     return (
       <FormDialog titleId="setting.deleteAccountTitle" canCommit onCommit={refuse} onClose={() => {}}>
-        <FormField autoFocus type="password" labelId="setting.password" value={password} onChange={setPassword} />
+        <FormField
+          autoFocus
+          type="password"
+          labelId="setting.password"
+          value={password}
+          error={refused ? {} : undefined}
+          onChange={setPassword}
+        />
+        <FormField labelId="setting.Email" value="" onChange={() => {}} />
       </FormDialog>
     );
   }
   renderPage(<Form />);
   await expect.element(page.getByPlaceholder("Password")).toHaveFocus();
-  await userEvent.keyboard("wrong{Enter}");
+  await userEvent.keyboard(keys);
   await expect.poll(() => tried).toEqual(["wrong"]);
   await userEvent.keyboard("right{Enter}");
   await expect.poll(() => tried).toEqual(["wrong", "right"]);

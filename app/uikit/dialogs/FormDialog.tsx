@@ -1,5 +1,5 @@
 import { styled } from "@mui/material/styles";
-import { type KeyboardEvent, type ReactNode, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import { useText } from "../../texts/useText.ts";
 import type { InputErrorOptions } from "../controls/InputError.tsx";
@@ -29,12 +29,14 @@ export function FormDialog({ titleId, commitId, canCommit, onCommit, onClose, ch
   const commit = () => {
     if (busy || !canCommit) return;
     setBusy(true);
-    void onCommit().finally(() => {
-      setBusy(false);
-      // The next word replaces a password that was refused.
-      fields.current?.querySelector<HTMLInputElement>("input[type=password]:focus")?.select();
-    });
+    void onCommit().finally(() => setBusy(false));
   };
+  // One goes on in the field that was refused, and the next word replaces a password there.
+  useEffect(() => {
+    if (busy) return;
+    fields.current?.querySelector<HTMLInputElement>("input[aria-invalid=true]")?.focus();
+    fields.current?.querySelector<HTMLInputElement>("input[type=password]:focus")?.select();
+  }, [busy]);
   const commitOnEnter = (event: KeyboardEvent) => {
     // React also passes on the keys of a dialog that was opened from this one.
     const isOwnField = event.target instanceof HTMLInputElement && event.currentTarget.contains(event.target);
