@@ -240,7 +240,29 @@ test("the owner adds a group and fills it, renames it, and hands the team over",
   await bob.keyboard.type("Codes\n1234");
   await page.getByText("1234", { exact: true }).waitFor();
   expect(await activePane(bob).getByLabel("Please enter note title").inputValue()).toBe("Codes");
+  await syncNow(bob);
   await button(bob, /switch kb/).click();
+
+  // Whoever has closed that question is asked again.
+  await closeDialogs(ann);
+  await switchKb(ann, "Safe");
+  await syncNow(ann);
+  // No folder, nowhere to move.
+  await noteRow(ann, "Codes").click({ button: "right" });
+  await ann.getByRole("menuitem", { name: "Move To", disabled: true }).waitFor();
+  await ann.keyboard.press("Escape");
+  await noteRow(ann, "Codes").click();
+  const question = ann.getByRole("dialog", { name: "Init Encryption certificate" });
+  await question.waitFor();
+  await ann.keyboard.press("Escape");
+  await question.waitFor({ state: "detached" });
+  await ann.keyboard.type("sesame");
+  await ann.keyboard.press("Enter");
+  await question.waitFor();
+  await ann.keyboard.press("Escape");
+  await question.waitFor({ state: "detached" });
+  await button(ann, /switch kb/).click();
+  await button(ann, "Settings of Lighthouse").click();
 });
 
 test("a link is switched off, a group is left, and the groups and the team are deleted", async () => {

@@ -45,6 +45,13 @@ export function NotePasswordView({ className, onLoad }: { className?: string; on
   const field = useRef<HTMLInputElement>(null);
   const isGone = useRef(false);
 
+  const readCert = () => {
+    const reading = certApi.getCert().then((cert) => {
+      setHint(cert?.hint ?? "");
+      setLacksCert(!cert && Boolean(store.kbs?.getKb(kbGuid)?.bizGuid));
+    });
+    logFailure(reading, "Failed to read the password's hint");
+  };
   const unlock = (candidate: string) =>
     docApi
       .decryptDoc(docGuid, candidate)
@@ -58,6 +65,8 @@ export function NotePasswordView({ className, onLoad }: { className?: string; on
         setError(describeFailure(err));
         setAsks(true);
         setBusy(false);
+        // Who has closed the dialog for the certificate tries the team's password here.
+        readCert();
       });
   const submit = () => {
     if (!password || busy) return;
@@ -67,11 +76,7 @@ export function NotePasswordView({ className, onLoad }: { className?: string; on
 
   const start = useEffectEvent(() => {
     if (remembered) void unlock(remembered);
-    const readHint = certApi.getCert().then((cert) => {
-      setHint(cert?.hint ?? "");
-      setLacksCert(!cert && Boolean(store.kbs?.getKb(kbGuid)?.bizGuid));
-    });
-    logFailure(readHint, "Failed to read the password's hint");
+    readCert();
   });
   useEffect(() => {
     isGone.current = false;
