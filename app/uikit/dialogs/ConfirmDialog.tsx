@@ -76,6 +76,8 @@ export function ConfirmDialog({ open, loading = false, onClose, ...options }: Co
           text={options.confirmationText}
           className={classNames(options.dangerousConfirm && "dangerous", options.classes?.confirmButton)}
           loading={loading}
+          // Enter may still be held down from the button that asks.
+          onKeyDown={(event) => event.repeat && event.preventDefault()}
           // The button is still there while the dialog fades out; a double click must not confirm twice.
           onClick={open ? options.onConfirmation : undefined}
         />

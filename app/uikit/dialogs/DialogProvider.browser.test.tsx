@@ -32,3 +32,15 @@ test("a confirmation runs once while it is loading, and is ready again after Esc
   await confirmButton.click();
   expect(onDelete).toHaveBeenCalledTimes(2);
 });
+
+test("a key that is held down from before the question doesn't answer it", async () => {
+  const onDelete = vi.fn();
+  renderPage(<DeleteButton onDelete={onDelete} />);
+  await userEvent.tab();
+  await expect.element(page.getByText("Open")).toHaveFocus();
+  await userEvent.keyboard("{Enter>9/}");
+  await expect.element(page.getByRole("button", { name: "Confirm" })).toHaveFocus();
+  expect(onDelete).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Enter}");
+  expect(onDelete).toHaveBeenCalledOnce();
+});
