@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, inject, test } from "vitest";
 import { signIn as signInDevice, type TestDevice } from "../sdk/testing/TestDevice.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { syncNow } from "./testing/leftPane.ts";
+import { NoteListPane } from "./testing/noteList.ts";
 import { activePane, noteRow, writeNewNote } from "./testing/notes.ts";
 import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
 import { createAccount, signIn } from "./testing/signIn.ts";
@@ -38,6 +39,7 @@ beforeAll(async () => {
 afterAll(() => client.dispose());
 
 test("a collaborative note is commented on from the toolbar, the block menu and beside a block", async () => {
+  await writeNewNote(page, "Train times");
   await writeNewNote(page, "Plan", "We leave on Friday", "Bring the tent", "Back by Sunday");
   const pane = activePane(page);
   const cards = () => pane.locator(".comment-item .root-container").allTextContents();
@@ -47,7 +49,10 @@ test("a collaborative note is commented on from the toolbar, the block menu and 
 
   await pane.getByText("Back by Sunday").dblclick({ position: { x: 8, y: 8 } });
   await button("Comment").click();
-  await write("When?");
+  await write("Wh");
+  await new NoteListPane(page).command("Train times", "Open in New Tab");
+  await page.getByRole("tab", { name: "Plan" }).click();
+  await write("en?");
   await page.keyboard.press("Enter");
   await pane.getByText("Bring the tent").hover();
   await pane.locator(".block-menu-button").hover();

@@ -79,6 +79,8 @@ export class CollabView {
   private isOutOfReach = false;
   /** Leads back to where the user has last written, or pressed while reading. False when they have read on since. */
   private goBack: (() => boolean) | undefined;
+  /** Has had the focus last, of the note's text and its comments. */
+  private lastFocused: Element | undefined;
   /** The record that carries the flags of how to open; `props.note` is replaced by every refresh. */
   private readonly openedAs: DocEntity;
 
@@ -139,9 +141,12 @@ export class CollabView {
     this.whileHeld.own(() => root.removeEventListener("click", onClick));
     this.whileHeld.own(() => root.removeEventListener("dblclick", onDoubleClick));
     // The press that brings the focus isn't over yet.
-    const onEarlyFocus = () => editor.later(() => this.hasLoaded || EarlyKeys.of(props.note.docGuid)?.takeFocus());
-    editor.editorElement.addEventListener("focusin", onEarlyFocus);
-    this.whileHeld.own(() => editor.editorElement.removeEventListener("focusin", onEarlyFocus));
+    const onFocus = ({ target }: FocusEvent) => {
+      if (target instanceof Element) this.lastFocused = target;
+      editor.later(() => this.hasLoaded || EarlyKeys.of(props.note.docGuid)?.takeFocus());
+    };
+    editor.editorElement.addEventListener("focusin", onFocus);
+    this.whileHeld.own(() => editor.editorElement.removeEventListener("focusin", onFocus));
     this.whileHeld.own(followLinkNames(editor, props.note.kbGuid));
     this.whileHeld.own(this.reportText.cancel);
     this.whileHeld.own(this.mentions.notices.clear);
@@ -304,7 +309,14 @@ export class CollabView {
     if (editor && !editor.isReadOnly() && this.isActive && isFocusFree()) beginWriting(editor);
   }
 
-  /** Somebody who comes back to a note goes on where they were. */
+  /** Somebody who comes back to a note goes on where they were, also in a comment. */
+  comeBack(): void {
+    const { lastFocused } = this;
+    if (lastFocused?.matches(".comment-editor .root-container") && lastFocused.getClientRects().length > 0)
+      window.Brindle.getEditor(lastFocused).focus(-1);
+    else this.focus();
+  }
+
   focus(): void {
     const editor = this.loadedEditor;
     if (!editor) return;

@@ -8,7 +8,7 @@ import type { CollabView } from "./CollabView.ts";
 
 function runCommand(view: CollabView, command: NoteCommand, blockId: string | undefined): void {
   if (command === "edit") view.setReadOnly(!view.editor?.isReadOnly());
-  else if (command === "focus") view.focus();
+  else if (command === "focus") view.comeBack();
   else if (command === "find") view.loadedEditor?.showFindDialog();
   else if (command === "gotoBlock" && blockId) view.gotoBlock(blockId);
   else if ((command === "undo" || command === "redo") && !view.editor?.isReadOnly()) view.loadedEditor?.[command]();
