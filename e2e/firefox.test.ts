@@ -45,6 +45,11 @@ test.skipIf(!findFirefox())("the menu pastes, a line is ticked, and an outsider 
   const letter = activePane(page).frameLocator("iframe");
   await letter.getByText("Bring the eggs").click();
   await page.keyboard.press("Control+Alt+t");
+  // A menu that leads on to a dialog gives the keys back.
+  await new NoteListPane(page).command("Plan", "Move To");
+  await page.getByRole("dialog").waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
   await page.keyboard.type(", ten");
   await expectSoon(() => letter.locator("p").last().innerHTML(), '<input type="checkbox">Bring the eggs, ten');
   expect(await line.textContent(), "the note in the other tab").toBe(written);

@@ -78,13 +78,19 @@ export function useKeptFocus(route: Route): void {
       // A dialog gives the focus back to where it came from, but of a frame the browser doesn't say so.
       const { current: frame } = leftFrame;
       if (frame && !event.relatedTarget) Object.defineProperty(event, "relatedTarget", { value: frame });
-      leftFrame.current = undefined;
+      // A menu may lead on to a dialog, which closes last.
+      const isOnTop = event.target instanceof Element && event.target.closest(".MuiModal-root");
+      if (!isOnTop) leftFrame.current = undefined;
     });
-    // All that is heard of a focus that goes into a note's frame.
-    listen("blur", () => {
+    const rememberFrame = () => {
       const { activeElement } = document;
       rememberPane(activeElement);
       if (activeElement instanceof HTMLIFrameElement) leftFrame.current = activeElement;
+    };
+    // All that is heard of a focus that goes into a note's frame.
+    listen("blur", () => {
+      rememberFrame();
+      setTimeout(rememberFrame); // Firefox names the frame a moment later
     });
     listen("focusout", ({ target, relatedTarget }) => {
       if (relatedTarget) return;
