@@ -68,6 +68,8 @@ class DndSession {
     document.addEventListener("keydown", (event) => this.cancelOnEscape(event), options);
     // The browser would drag a picture in the item itself, and send no more moves.
     document.addEventListener("dragstart", (event) => event.preventDefault(), options);
+    // Safari would select what lies between, although the item itself can't be selected.
+    document.addEventListener("selectstart", (event) => event.preventDefault(), options);
   }
 
   cancel(): void {
