@@ -41,6 +41,8 @@ export async function fullscreenPreviewOffice(editor: Editor, file: FileData): P
   const { overflow } = top.style;
   top.style.overflow = "hidden";
   const life = new AbortController();
+  // In Safari the pointer leaves the button below only when it moves.
+  editor.tooltip?.hide();
   const dialog = editor.showDialog({
     type: "dialog",
     content,
