@@ -10,7 +10,7 @@ html { display: flow-root !important; height: auto !important; min-height: 0 !im
 html { padding-bottom: 72px; }
 html > body, html > .orv-stand-in { height: auto !important; min-height: 1.6em !important; overflow: auto hidden !important; outline: none; overflow-wrap: break-word; }
 html > .orv-editor-body { padding-right: 16px; }
-html:has(> .orv-stand-in) > body { display: none !important; }
+.orv-stand-in + body { display: none !important; }
 .orv-stand-in > :first-child { margin-top: 0 !important; }
 .orv-stand-in pre { padding: 12px; border-radius: 4px; overflow-x: auto; background: #8882; }
 .orv-version pre { white-space: pre-wrap; overflow-wrap: anywhere; }

@@ -44,6 +44,8 @@ export function showInstead(...nodes: Node[]): void {
   standIn = nodes.length > 0 ? createUnsaved("main", document.documentElement) : undefined;
   standIn?.classList.add("orv-editor-body", "orv-stand-in");
   standIn?.append(...nodes);
+  // The styles hide the body behind it. Safari's :has() misses what is added to the root.
+  if (standIn) document.body.before(standIn);
 }
 
 async function typeset(elements: Element[]): Promise<void> {
