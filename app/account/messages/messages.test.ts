@@ -1,4 +1,7 @@
 import { expect, test } from "vitest";
+import type { MessageEntity } from "../../../sdk/index.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import { MessagesSlice } from "../../store/slices/MessagesSlice.ts";
 import { formatText } from "../../texts/intl.ts";
 import { messageLink } from "./messageLink.ts";
 import { getMessageLabel, getMessageSender, getMessageTitle } from "./messageTexts.ts";
@@ -36,4 +39,11 @@ test.each([
     getMessageLabel(message, formatText),
     getMessageTitle(message, formatText, kbs),
   ]).toEqual(texts);
+});
+
+test("a reminder that opens a link stays one", () => {
+  const slice = new MessagesSlice({} as AppStore);
+  const note = JSON.stringify({ code: 2100, link: "/note" });
+  slice.setMessages([90, 0].map((type) => ({ type, note, created: type }) as MessageEntity));
+  expect(slice.messages.map(({ type }) => type)).toEqual([90, 0]);
 });

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import type { MessageEntity } from "../../../sdk/index.ts";
+import { type MessageEntity, MessageType } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { processMessageNote } from "../notes/processMessageNote.ts";
 import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
@@ -13,7 +13,9 @@ export type ShownMessage = MessageEntity & { noteData: Record<string, unknown> }
 
 function withNoteData(message: MessageEntity): ShownMessage {
   const noteData = processMessageNote(message);
-  if (typeof noteData.code !== "number") return Object.assign(message, { noteData });
+  // In a reminder it only says that there is a link to open.
+  if (typeof noteData.code !== "number" || message.type === MessageType.REMIND_EXPIRE)
+    return Object.assign(message, { noteData });
   return Object.assign(message, { type: noteData.code - NOTE_CODE_BASE, noteData });
 }
 
