@@ -24,6 +24,7 @@ export const NarrowScreenScroller = observer(function NarrowScreenScroller({ chi
   const { display, paneCount } = useAppStore();
   const scroller = useRef<HTMLDivElement>(null);
   const chosenLeft = useRef(0);
+  const widthPx = useRef(0);
   const leftPx = paneCount === 3 ? display.leftPaneSize + RESIZER_PX : 0;
   const middlePx = paneCount >= 2 ? display.middlePaneSize + RESIZER_PX : 0;
 
@@ -39,8 +40,8 @@ export const NarrowScreenScroller = observer(function NarrowScreenScroller({ chi
         scroller.current?.scrollTo({ left: chosenLeft.current });
         // Left in another pane, the focus would keep the keyboard up, and scroll back there after each menu.
         const focused = document.activeElement;
-        if (!(focused instanceof HTMLElement) || focused.closest(PANE_SELECTORS[pane])) return;
-        // A dialog that leads to a note gives the focus back itself.
+        // A dialog gives it back itself. One may write there already when a list that takes long has come.
+        if (!(focused instanceof HTMLElement) || focused.closest(`${PANE_SELECTORS[pane]}, .MuiModal-root`)) return;
         if (pane === PaneType.NODE_VIEWER && !scroller.current?.contains(focused)) return;
         focused.blur();
         // What floats at the caret, such as the field of a formula, closes with the selection.
@@ -50,9 +51,19 @@ export const NarrowScreenScroller = observer(function NarrowScreenScroller({ chi
   );
 
   // A phone on its side can't scroll as far. Upright again, it shows the same pane as before.
-  const returnToChosen = useCallback(() => scroller.current?.scrollTo({ left: chosenLeft.current }), []);
+  const returnToChosen = useCallback(() => {
+    widthPx.current = scroller.current?.clientWidth ?? 0;
+    scroller.current?.scrollTo({ left: chosenLeft.current });
+  }, []);
   useResizeObserver({ element: scroller, callback: returnToChosen });
+  // No size is observed that a slow phone has had between two frames.
+  useEffect(() => {
+    addEventListener("resize", returnToChosen);
+    return () => removeEventListener("resize", returnToChosen);
+  }, [returnToChosen]);
   const handleScroll = ({ currentTarget: { scrollLeft, scrollWidth, clientWidth } }: UIEvent) => {
+    // What a turn has scrolled is told a frame later. By then the phone may have been turned back.
+    if (clientWidth !== widthPx.current) return;
     const isAtEnd = Math.ceil(scrollLeft + clientWidth) >= scrollWidth;
     if (!isAtEnd || scrollLeft > chosenLeft.current) chosenLeft.current = scrollLeft;
   };
