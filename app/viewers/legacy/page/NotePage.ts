@@ -1,14 +1,13 @@
 import { debounce } from "es-toolkit";
 import { typeInto, type Typing } from "../../../uikit/inputs/typeInto.ts";
 import { watchReader } from "../../../viewkit/watchReader.ts";
-import { getLastHit, keepReading, keepSearch } from "./findInPage.ts";
+import { getLastHit, keepSearch } from "./findInPage.ts";
 import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
 import { getSelectedRows, keepRow, reveal, startOutline, tidyOutline } from "./outline.ts";
 import { OutlineHistory } from "./OutlineHistory.ts";
 import {
   exec,
-  findTextBelow,
   getCaretBottom,
   getCaretElement,
   getRange,
@@ -18,10 +17,11 @@ import {
   select,
   serializePage,
 } from "./pageDom.ts";
-import { fitFrame, getPartOnShow, keepTextReadable, rememberLine, showPlace } from "./pageLook.ts";
+import { keepTextReadable } from "./pageLook.ts";
+import { findTextBelow, fitFrame, getPartOnShow, keepReading, rememberLine, showPlace } from "./pageView.ts";
 import type { PageContent } from "./protocol.ts";
 import { readLines } from "./readLines.ts";
-import { getShownRoot, showForReading, showInstead } from "./readingView.ts";
+import { showForReading, showInstead } from "./readingView.ts";
 import { readCommandStatus } from "./styleCommands.ts";
 
 const STATUS_DELAY_MS = 100;
@@ -38,7 +38,6 @@ function isOnShow(clientY: number): boolean {
 /** The state of the page: whether it is being edited, and whether it has changes that are not stored. */
 export class NotePage {
   readonly isOutline = query.get("readerType") === "outline";
-  private readonly isMarkdown = query.get("readerType") === "markdown";
   isReadOnly = true;
   /** Counts the changes. */
   revision = 0;
@@ -66,16 +65,9 @@ export class NotePage {
     this.isReadOnly = readOnly;
     if (readOnly) this.goBack = this.keepPlace();
     document.body.contentEditable = String(!readOnly);
-    const isRendered = getShownRoot() !== document.body;
-    const readOn = this.isMarkdown ? keepReading() : undefined;
     void this.showNote();
-    readOn?.();
-    if (readOnly) return;
-    if (this.goBack) {
-      // What was rendered has other heights, so the view doesn't tell how far somebody has read.
-      if (this.goBack() || isRendered) return;
-      getSelection()?.removeAllRanges();
-    }
+    if (readOnly || this.goBack?.()) return;
+    if (this.goBack) getSelection()?.removeAllRanges();
     this.enterView();
   }
 
@@ -113,11 +105,8 @@ export class NotePage {
 
   /** As its mode asks: the text to edit, or what is rendered from it. */
   async showNote(): Promise<void> {
-    if (this.isReadOnly) await showForReading();
-    else showInstead();
+    await keepReading(() => (this.isReadOnly ? showForReading() : showInstead()));
     keepTextReadable();
-    fitFrame();
-    rememberLine();
     post("NoteUpdateToc", readHeadings());
   }
 
@@ -158,6 +147,7 @@ export class NotePage {
   markModified(): void {
     this.revision++;
     fitFrame();
+    rememberLine();
     post("NoteModified");
     this.reportStatus();
     this.reportHeadings();
@@ -195,12 +185,14 @@ export class NotePage {
   }
 
   show(html: string, isStored: boolean): void {
-    if (this.history)
+    const replace = () => keepSearch(() => replacePage(html));
+    keepReading(() => {
+      if (!this.history) return replace();
       this.history.letPass(() => {
-        keepSearch(() => replacePage(html));
+        replace();
         startOutline();
       });
-    else keepSearch(() => replacePage(html));
+    });
     void this.showNote();
     if (isStored) this.savedRevision = this.revision;
     else this.markModified();

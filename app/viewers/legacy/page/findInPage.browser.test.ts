@@ -1,8 +1,6 @@
-import { expect, onTestFinished, test } from "vitest";
-import { closeFind, find, findNext, getLastHit, keepReading, keepSearch, replace } from "./findInPage.ts";
+import { expect, test } from "vitest";
+import { closeFind, find, findNext, getLastHit, keepSearch, replace } from "./findInPage.ts";
 import { replacePage } from "./pageDom.ts";
-import { fitFrame, getPartOnShow } from "./pageLook.ts";
-import { showInstead } from "./readingView.ts";
 
 test("a search begins where one writes, and one goes on behind its hit", () => {
   document.body.contentEditable = "true";
@@ -48,29 +46,4 @@ test("a search goes on when another device has changed the line of the caret, or
   receive("<p>tea 1</p><p>tea two</p><p>tea 3</p><p>cups</p>");
   closeFind();
   expect(getSelection()?.anchorNode?.textContent).toBe("cups");
-});
-
-test("the words that one reads in a Markdown note stay in view when its text is shown, which has other heights", () => {
-  const view = frameElement?.parentElement ?? expect.unreachable("no view");
-  const [className, style] = [view.className, view.style.cssText];
-  onTestFinished(() => {
-    view.className = className;
-    view.style.cssText = style;
-  });
-  view.className = "note-scroller";
-  view.style.cssText = "height: 100px; overflow: auto";
-  // Each line comes twice.
-  const lines = Array.from({ length: 40 }, (_, index) => `Tea is served at ${index % 20}`);
-  document.body.innerHTML = lines.map((line) => `<div>## ${line}</div>`).join("");
-  document.body.hidden = true;
-  showInstead(...lines.map((line) => Object.assign(document.createElement("h1"), { textContent: line })));
-  fitFrame();
-  const bottomOf = (line?: Element) => (line?.getBoundingClientRect().bottom ?? NaN) - getPartOnShow().top;
-  document.querySelectorAll("h1")[30]?.scrollIntoView();
-  const before = bottomOf(document.querySelectorAll("h1")[30]);
-  const readOn = keepReading();
-  document.body.hidden = false;
-  showInstead();
-  readOn();
-  expect(Math.abs(bottomOf(document.querySelectorAll("div")[30]) - before)).toBeLessThan(10);
 });

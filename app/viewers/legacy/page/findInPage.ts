@@ -2,8 +2,8 @@ import { memoize } from "es-toolkit";
 import { findMatches } from "../../../../base/index.ts";
 import { query } from "./host.ts";
 import { reveal } from "./outline.ts";
-import { exec, findTextBelow, getCaretBottom, getRange, LINE_PX, select } from "./pageDom.ts";
-import { fitFrame, getPartOnShow, showPlace } from "./pageLook.ts";
+import { exec, getCaretBottom, getRange, select } from "./pageDom.ts";
+import { findTextBelow, getPartOnShow, showPlace } from "./pageView.ts";
 import { getShownRoot } from "./readingView.ts";
 
 /** A hit may run over formats, but not from one of these into the next. */
@@ -51,34 +51,6 @@ function findAll(keyword: string): Range[] {
     return text.getClientRects().length > 0;
   });
   return hits.filter((hit) => isDrawn(hit.startContainer));
-}
-
-/** Long enough to be neither a mark of Markdown nor the name of a picture, which aren't rendered. */
-const PHRASE = /\p{L}[\p{L}\p{N} ,，、]{11,}/u;
-
-function findPhraseOnShow(): { phrase: string; place: Range } | undefined {
-  const { top, bottom } = getPartOnShow();
-  for (let height = top; height < bottom; height += LINE_PX) {
-    const place = findTextBelow(height);
-    const [phrase] = PHRASE.exec(place?.startContainer.textContent?.slice(place.startOffset) ?? "") ?? [];
-    if (place && phrase) return { phrase: phrase.trim(), place };
-  }
-  return undefined;
-}
-
-/** What a Markdown note is rendered to has other heights than its text. The result scrolls to what is on show now. */
-export function keepReading(): () => void {
-  const { top } = getPartOnShow();
-  const { phrase = "", place } = (top > 0 && findPhraseOnShow()) || {};
-  if (!place) return () => {};
-  const below = getCaretBottom(place) - top;
-  const index = findAll(phrase).findIndex((hit) => hit.compareBoundaryPoints(Range.START_TO_START, place) >= 0);
-  return () => {
-    const hit = findAll(phrase)[index];
-    hit?.collapse(true);
-    fitFrame();
-    if (hit) frameElement?.closest(".note-scroller")?.scrollBy(0, getCaretBottom(hit) - getPartOnShow().top - below);
-  };
 }
 
 /**

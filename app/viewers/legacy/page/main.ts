@@ -9,6 +9,7 @@ import { OUTLINE_CLASS, startOutline, unfoldAll } from "./outline.ts";
 import { exec, removeShadowingNames, sanitize } from "./pageDom.ts";
 import { listenToPerson } from "./pageEvents.ts";
 import { installLook, keepTextReadable, setDarkMode, setParagraphSpacing, setThemeMode } from "./pageLook.ts";
+import { installView } from "./pageView.ts";
 import { insertTransfer, readClipboard } from "./pasting.ts";
 import type { Handlers, PageWindow, ToPage } from "./protocol.ts";
 import { readLines, readMarkdown } from "./readLines.ts";
@@ -98,6 +99,7 @@ async function start(): Promise<void> {
   document.getElementById("note-loading")?.remove();
   const page = new NotePage();
   installLook();
+  installView();
   if (page.isOutline) startOutline();
   document.body.contentEditable = "false";
   document.body.translate = false;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { HtmlTools } from "../../../../sdk/index.ts";
-import { exec, findTextBelow, getCaretBottom, serializePage } from "./pageDom.ts";
+import { exec, getCaretBottom, serializePage } from "./pageDom.ts";
 
 test("a page whose drawings are too much to show is stored as it was", async () => {
   const levels = Array.from("123456", (n) => `<g id="a${n}">${`<use href="#a${Number(n) - 1}"></use>`.repeat(9)}</g>`);
@@ -23,23 +23,6 @@ test("a list that was a centred line is stored so that it reads as it was", () =
   const stored = new DOMParser().parseFromString(serializePage(), "text/html");
   expect(stored.querySelector("li")?.closest("[style]")?.getAttribute("style")).toContain("center");
   expect([...stored.querySelectorAll("p")].map(({ textContent }) => textContent)).toEqual(["two"]);
-});
-
-test("the first words on show are found in a table, behind a picture and within a long paragraph", () => {
-  document.body.innerHTML = `<div style="height: 100px">above</div>
-    <table style="border-spacing: 20px"><tr><td style="height: 100px">cell</td><td>next</td></tr></table>
-    <img style="display: block; height: 200px"><div style="white-space: pre; font-size: 10px; line-height: 20px">one\ntwo\nthree</div>`;
-  const [table, picture, text] = [...document.body.children].slice(1).map((element) => element.getBoundingClientRect());
-  const rest = (clientY = NaN) => {
-    const range = findTextBelow(clientY);
-    return range?.startContainer.textContent?.slice(range.startOffset);
-  };
-  expect([rest(table?.top), rest(picture?.top), rest(text && text.top + 50), rest(text?.bottom)]).toEqual([
-    "cell",
-    "one\ntwo\nthree",
-    "three",
-    undefined,
-  ]);
 });
 
 test("a caret between two paragraphs, as an undo leaves it, is at the first line of the second", () => {

@@ -147,7 +147,7 @@ export function select(range: Range): void {
 
 export function caretAt(
   { clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY">,
-  root: Element = document.body,
+  root = document.body,
 ): Range | undefined {
   const { node, offset = 0 } = findCaretAt(clientX, clientY);
   if (!node || !root.contains(node)) return undefined;
@@ -156,50 +156,28 @@ export function caretAt(
   return range;
 }
 
-/** The first words that reach below this height, in pixels of the page. A picture or a margin has no place to write. */
-export function findTextBelow(clientY: number): Range | undefined {
-  // What a Markdown note is rendered to stands beside the hidden body.
-  const root = document.documentElement;
-  const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-  // Measuring a long note from its start on would hold up who scrolls.
-  texts.currentNode = caretAt({ clientX: 1, clientY }, root)?.startContainer ?? root;
-  do {
-    if (!(texts.currentNode instanceof Text)) continue;
-    const range = new Range();
-    range.selectNodeContents(texts.currentNode);
-    const { left, top, bottom, height } = range.getBoundingClientRect();
-    if (height === 0 || bottom <= clientY) continue;
-    range.collapse(true);
-    // A long paragraph may begin far above.
-    return top < clientY ? caretAt({ clientX: left + 1, clientY }, root) : range;
-  } while (texts.nextNode());
-  return undefined;
-}
-
-/** A place in the text of a page. */
-interface PageCaret {
+/** A place in the text of an element. */
+interface TextPlace {
   text: string;
   offset: number;
 }
 
-function readTextBefore(node: Node, offset: number): string {
+function readTextBefore(root: Element, node: Node, offset: number): string {
   const range = new Range();
-  range.setStart(document.body, 0);
+  range.setStart(root, 0);
   range.setEnd(node, offset);
   return range.toString();
 }
 
-function readCaret(): PageCaret | undefined {
-  const range = getRange();
-  if (!range) return undefined;
-  const text = readTextBefore(document.body, document.body.childNodes.length);
-  return { text, offset: readTextBefore(range.startContainer, range.startOffset).length };
+export const readText = (root: Element) => readTextBefore(root, root, root.childNodes.length);
+
+export function readPlace(range: Range, root = document.body): TextPlace {
+  return { text: readText(root), offset: readTextBefore(root, range.startContainer, range.startOffset).length };
 }
 
-/** The place beside the same words, in a page that may have got others. */
-function findCaret({ text, offset }: PageCaret): Range | undefined {
-  let rest = followGap(text, readTextBefore(document.body, document.body.childNodes.length), offset);
-  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+export function findPlace(offset: number, root = document.body): Range | undefined {
+  let rest = offset;
+  const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) {
     const node = texts.currentNode as Text;
     if (rest <= node.length) {
@@ -211,6 +189,14 @@ function findCaret({ text, offset }: PageCaret): Range | undefined {
   }
   return undefined;
 }
+
+function readCaret(): TextPlace | undefined {
+  const range = getRange();
+  return range && readPlace(range);
+}
+
+/** The place beside the same words, in a page that may have got others. */
+const findCaret = ({ text, offset }: TextPlace) => findPlace(followGap(text, readText(document.body), offset));
 
 /** Gives a function that leads back to where the caret is now, or beside the same words if their line was replaced. */
 export function keepPlace(): () => void {
@@ -260,7 +246,7 @@ export function getCaretElement(): Element | undefined {
   return (node instanceof Element ? node : node?.parentElement) ?? undefined;
 }
 
-/** In pixels of the page. */
+/** In pixels of the page; not a number for a place that isn't drawn. */
 export function getCaretBottom(range = getRange()): number {
   const { height = 0, bottom = NaN } = range?.getBoundingClientRect() ?? {};
   if (!range || height > 0) return bottom;
@@ -275,7 +261,7 @@ export function getCaretBottom(range = getRange()): number {
     if (line) return Math.min(line.bottom, line.top + LINE_PX);
   }
   next.selectNode(startContainer);
-  return next.getBoundingClientRect().bottom;
+  return next.getClientRects()[0]?.bottom ?? NaN;
 }
 
 /** Whether the caret has neither text nor a picture between itself and that edge of the element. */

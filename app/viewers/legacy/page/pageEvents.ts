@@ -5,7 +5,7 @@ import type { NotePage } from "./NotePage.ts";
 import { foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
 import { copyRows } from "./outlineClipboard.ts";
 import { caretAt, exec, getCaretElement, getRange, goToEdge, isCaretAt, isExecuting } from "./pageDom.ts";
-import { showPlace } from "./pageLook.ts";
+import { showPlace } from "./pageView.ts";
 import { getPictureFiles, insertTransfer } from "./pasting.ts";
 import { getShownRoot } from "./readingView.ts";
 import { SIGNATURE_CLASS, signTick } from "./signTick.ts";

@@ -1,9 +1,6 @@
-// The styles that the page needs while it is shown, the dark theme, and the frame's height.
-import { debounce } from "es-toolkit";
+// The styles that the page needs while it is shown, and the dark theme.
 import { query } from "./host.ts";
-import { createUnsaved, findTextBelow, getCaretBottom, LINE_PX, PASSING_MARKS } from "./pageDom.ts";
-
-const SETTLE_MS = 100;
+import { createUnsaved, PASSING_MARKS } from "./pageDom.ts";
 
 const PAGE_STYLE = `
 html { display: flow-root !important; height: auto !important; min-height: 0 !important; overflow: hidden !important; }
@@ -51,9 +48,6 @@ const MARGINS = [
 
 let darkStyle: HTMLStyleElement | undefined;
 let spacingStyle: HTMLStyleElement | undefined;
-let fittedHeight = -1;
-/** The first line on show, how far below the view's edge it ends, and the width that wrapped it there. */
-let readLine: { place: Range; below: number; width: number } | undefined;
 
 export function addStyle(css: string): HTMLStyleElement {
   return Object.assign(createUnsaved("style", document.head), { textContent: css });
@@ -68,53 +62,7 @@ export function installLook(): void {
   const itemStyle = hasOwnAlignment() ? "" : ITEM_STYLE;
   addStyle(PAGE_STYLE + DIRECTION_STYLE + itemStyle + (query.get("readerType") === "markdown" ? SOURCE_STYLE : ""));
   if (!query.get("isFromOrvClipper")) document.body.classList.add("orv-editor-body");
-  new ResizeObserver(fitFrame).observe(document.documentElement);
-  const scroller = frameElement?.closest(".note-scroller");
-  scroller?.addEventListener("scroll", rememberLine, { passive: true });
-  addEventListener("pagehide", () => scroller?.removeEventListener("scroll", rememberLine));
   setThemeMode(query.get("themeMode"));
-}
-
-/** Makes the frame as tall as the page, so that the view scrolls it together with the title. */
-export function fitFrame(): void {
-  const measure = () => Math.ceil(document.documentElement.getBoundingClientRect().height);
-  const height = measure();
-  // A hidden tab has no size.
-  if (!frameElement || innerWidth === 0) return;
-  if (height !== fittedHeight) {
-    (frameElement as HTMLElement).style.height = `${height}px`;
-    // Content that is sized by the window has just grown with it, and must not make it grow again.
-    fittedHeight = measure();
-    document.documentElement.scrollTop = 0;
-  }
-  if (!readLine || readLine.width === innerWidth) return;
-  // A wider or narrower view has wrapped the lines above anew.
-  const { place, below } = readLine;
-  frameElement.closest(".note-scroller")?.scrollBy(0, getCaretBottom(place) - getPartOnShow().top - below);
-  readLine.width = innerWidth;
-}
-
-/** For a wider or narrower view. */
-export const rememberLine = debounce(() => {
-  const { top } = getPartOnShow();
-  const place = top > 0 ? findTextBelow(top) : undefined;
-  readLine = place && { place, below: getCaretBottom(place) - top, width: innerWidth };
-}, SETTLE_MS);
-
-/** The part of the page that its view is scrolled to, in pixels of the page. */
-export function getPartOnShow(): { top: number; bottom: number } {
-  const view = frameElement?.closest(".note-scroller")?.getBoundingClientRect();
-  const pageTop = frameElement?.getBoundingClientRect().top ?? 0;
-  return { top: (view?.top ?? 0) - pageTop, bottom: (view?.bottom ?? innerHeight) - pageTop };
-}
-
-/** Scrolls the view to what was found or changed, unless it is on show. Its line may be longer than the window. */
-export function showPlace(range: Range | undefined): void {
-  const { top, bottom } = getPartOnShow();
-  const lowest = getCaretBottom(range);
-  const highest = lowest - (range?.getBoundingClientRect().height || LINE_PX);
-  if (highest > bottom - LINE_PX || lowest < top + LINE_PX)
-    frameElement?.closest(".note-scroller")?.scrollBy(0, highest - (top + bottom) / 2);
 }
 
 export function setParagraphSpacing(spacingPx: number): void {

@@ -15,7 +15,7 @@ import {
   readCommandValue,
   select,
 } from "./pageDom.ts";
-import { fitFrame } from "./pageLook.ts";
+import { fitFrame } from "./pageView.ts";
 import type { CommandParams, KeyedPicture } from "./protocol.ts";
 
 type Commands = Record<string, (params: CommandParams) => unknown>;

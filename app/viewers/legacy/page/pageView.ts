@@ -1,0 +1,138 @@
+// The view that scrolls the page together with its title: how tall its frame is, what is on show, and what stays there.
+import { followWords } from "./followWords.ts";
+import { caretAt, findPlace, getCaretBottom, getRange, LINE_PX, readPlace, readText } from "./pageDom.ts";
+import { getShownRoot } from "./readingView.ts";
+
+const getScroller = () => frameElement?.closest(".note-scroller");
+
+let fittedHeight = -1;
+/** The first line on show, and how far below the view's edge it ends. */
+let readLine: { place: Range; below: number } | undefined;
+/** Where the view was scrolled to for that line, which a short page may not let it reach. */
+let settledTop: number | undefined;
+/** The line of the text that is hidden behind what is rendered from it, until one reads on there. */
+let hiddenLine: typeof readLine;
+
+export function installView(): void {
+  let width = innerWidth;
+  // A wider or narrower view, and pictures that load late, move the lines.
+  new ResizeObserver(() => {
+    if (innerWidth === width && isAtNewPicture()) rememberLine();
+    width = innerWidth;
+    stayAtLine();
+  }).observe(document.documentElement);
+  const scroller = getScroller();
+  scroller?.addEventListener("scroll", followReader, { passive: true });
+  addEventListener("pagehide", () => scroller?.removeEventListener("scroll", followReader));
+}
+
+/** Makes the frame as tall as the page, so that the view scrolls it together with the title. */
+export function fitFrame(): void {
+  const measure = () => Math.ceil(document.documentElement.getBoundingClientRect().height);
+  const height = measure();
+  // A hidden tab has no size.
+  if (!frameElement || height === fittedHeight || innerWidth === 0) return;
+  (frameElement as HTMLElement).style.height = `${height}px`;
+  // Content that is sized by the window has just grown with it, and must not make it grow again.
+  fittedHeight = measure();
+  document.documentElement.scrollTop = 0;
+}
+
+/** The part of the page that its view is scrolled to, in pixels of the page. */
+export function getPartOnShow(): { top: number; bottom: number } {
+  const view = getScroller()?.getBoundingClientRect();
+  const pageTop = frameElement?.getBoundingClientRect().top ?? 0;
+  return { top: (view?.top ?? 0) - pageTop, bottom: (view?.bottom ?? innerHeight) - pageTop };
+}
+
+/** Scrolls the view to what was found or changed, unless it is on show. Its line may be longer than the window. */
+export function showPlace(range: Range | undefined): void {
+  const { top, bottom } = getPartOnShow();
+  const lowest = getCaretBottom(range);
+  const highest = lowest - (range?.getBoundingClientRect().height || LINE_PX);
+  if (highest > bottom - LINE_PX || lowest < top + LINE_PX) getScroller()?.scrollBy(0, highest - (top + bottom) / 2);
+  // The page may get another height before the browser tells of the scrolling.
+  rememberLine();
+}
+
+/** The first words that reach below this height, in pixels of the page. A picture or a margin has no place to write. */
+export function findTextBelow(clientY: number): Range | undefined {
+  const root = getShownRoot();
+  const placeAt = (clientX: number) => caretAt({ clientX, clientY }, root);
+  const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  // Measuring a long note, or a long table, from its start on would hold up who scrolls.
+  let [start, clientX] = [placeAt(1), 1];
+  while (!(start?.startContainer instanceof Text) && clientX < innerWidth) start = placeAt((clientX += LINE_PX));
+  const { startContainer = root, startOffset = 0 } = (clientX < innerWidth ? start : placeAt(1)) ?? {};
+  texts.currentNode = startContainer.childNodes[startOffset] ?? startContainer;
+  do {
+    if (!(texts.currentNode instanceof Text)) continue;
+    const range = new Range();
+    range.selectNodeContents(texts.currentNode);
+    const { left, top, bottom, height } = range.getBoundingClientRect();
+    if (height === 0 || bottom <= clientY) continue;
+    range.collapse(true);
+    // A long paragraph may begin far above.
+    return top < clientY ? placeAt(left + 1) : range;
+  } while (texts.nextNode());
+  return undefined;
+}
+
+/** How far the line that one reads has moved in the view. Nothing while something else is shown in its place. */
+function measureMove(): number | undefined {
+  if (!readLine || !getShownRoot().contains(readLine.place.startContainer)) return undefined;
+  return getCaretBottom(readLine.place) - getPartOnShow().top - readLine.below;
+}
+
+/** One that was just pasted grows on show, and may push down the line that would be held. */
+function isAtNewPicture(): boolean {
+  const { startContainer, startOffset = 0 } = getRange() ?? {};
+  const picture = startContainer?.childNodes[startOffset - 1];
+  return picture instanceof HTMLImageElement && picture.getBoundingClientRect().bottom > getPartOnShow().top;
+}
+
+/** After the person has scrolled or written. */
+export function rememberLine(): void {
+  const { top } = getPartOnShow();
+  // Behind a mind map the note keeps its line.
+  const isBehind = getShownRoot() !== document.body && document.body.contains(readLine?.place.startContainer ?? null);
+  // Another word of the same line may wrap elsewhere when the view gets its width back.
+  if (innerWidth === 0 || isBehind || Math.abs(measureMove() ?? NaN) < 1) return;
+  const place = top > 0 ? findTextBelow(top) : undefined;
+  settledTop = hiddenLine = undefined;
+  readLine = place && { place, below: getCaretBottom(place) - top };
+}
+
+function followReader(): void {
+  if (getScroller()?.scrollTop !== settledTop) rememberLine();
+}
+
+function stayAtLine(): void {
+  fitFrame();
+  if (innerWidth === 0) return;
+  getScroller()?.scrollBy(0, measureMove() ?? 0);
+  settledTop = getScroller()?.scrollTop;
+}
+
+/** Lets the page show other text, as rendered or from another device, with the same words in view. */
+export function keepReading<Result>(change: () => Result): Result {
+  // A key may come before the browser tells of the scrolling.
+  followReader();
+  const root = getShownRoot();
+  const node = readLine?.place.startContainer ?? null;
+  const line = readLine && root.contains(node) ? readPlace(readLine.place, root) : undefined;
+  if (root === document.body) hiddenLine = readLine;
+  const result = change();
+  const shown = getShownRoot();
+  if (readLine && line && !shown.contains(node)) {
+    const offset = followWords(line.text, line.offset, readText(shown));
+    const place = offset === undefined ? undefined : findPlace(offset + 1, shown);
+    // Between two lines, the end of the upper one would be found.
+    place?.setStart(place.startContainer, place.startOffset - 1);
+    readLine = place && { ...readLine, place };
+    // Not every line has words to follow. Its text is gone if another device has changed it.
+    if (shown === document.body && hiddenLine?.place.startContainer instanceof Text) readLine = hiddenLine;
+  }
+  stayAtLine();
+  return result;
+}
