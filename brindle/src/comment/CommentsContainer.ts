@@ -89,14 +89,14 @@ export class CommentsContainer extends CommentsContainerBase {
   }
 
   handleShow(): void {
-    if (!this.isOpen && !this.mobileComments && this.groups.length > 0) this.setOpen(true);
+    if (!this.isOpen && !this.mobileComments && this.groups.length > 0) this.show(true);
   }
 
   handleHide(): void {
     if (!this.isOpen) return;
     this.followSelection.cancel();
     this.highlight(null);
-    this.setOpen(false);
+    this.show(false);
   }
 
   /** Brings the panel in line with the note. A thread that has gone keeps its card while somebody writes on it. */
@@ -120,7 +120,7 @@ export class CommentsContainer extends CommentsContainerBase {
     this.badge.ariaLabel = `${t("comment.show")} (${groups.length})`;
     this.mobileComments?.update(groups);
     if (wasEmpty !== (groups.length === 0))
-      this.setOpen(!this.mobileComments && groups.some((group) => group.hasKeptDraft));
+      this.show(!this.mobileComments && groups.some((group) => group.hasKeptDraft));
     else this.layOut();
   }
 
@@ -180,7 +180,6 @@ export class CommentsContainer extends CommentsContainerBase {
   private handleResize(): void {
     const oldWidthPx = this.widthPx;
     this.widthPx = this.editor.rootElement.clientWidth;
-    // The window has wrapped the note already: words that are held in place now would drift each time.
     if (this.isFolded && this.hasRoom(SCROLLBAR_PX)) this.show(true);
     const hadRoom = oldWidthPx >= MIN_EDITOR_PX;
     if (hadRoom && !this.hasRoom() && this.isOpen && !this.groups.some((group) => group.isEditing)) {
@@ -207,12 +206,6 @@ export class CommentsContainer extends CommentsContainerBase {
     }
   }
 
-  /** An opening or closing panel wraps the note anew, away from who writes. */
-  private setOpen(open: boolean): void {
-    if (open === this.isOpen) this.show(open);
-    else this.editor.keepCaretInPlace(() => this.show(open));
-  }
-
   private show(open: boolean): void {
     const { editor } = this;
     const isActive = this.groups.length > 0;
@@ -229,6 +222,7 @@ export class CommentsContainer extends CommentsContainerBase {
     editor.rootContainer().dispatchEvent(new Event(COMMENTS_RESIZE_EVENT));
     editor.callbacks.onUpdateLayout?.(editor, { comments: open });
     if (open) editor.settleHeights();
+    editor.keepViewInPlace();
     this.layOutAnew();
   }
 

@@ -170,6 +170,7 @@ test("an open panel folds in a narrow editor, and is back when that has room aga
   const [words] = all(e, ".text-element .comment");
   assert(words, "no comment");
   getScrollContainer(e.editor.rootElement).scrollTop = 0;
+  await new Promise(requestAnimationFrame);
   const { top } = words.getBoundingClientRect();
   const { style } = e.editor.rootElement;
   style.width = "400px";

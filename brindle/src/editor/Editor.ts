@@ -601,8 +601,8 @@ export class Editor extends EditorState {
   readonly adjustTextInputSize = this.forward(adjustAllTextInputSize);
   readonly scheduleCodeHighlightUpdate = this.debounced(() => view.updateCodeHighlightForPerformance(this), 1000);
   readonly scrollToMiddleView = this.forward(scrolling.scrollToMiddleView);
-  readonly scrollToBottomView = this.debounced(() => scrolling.keepCaretOffBottom(this), 50);
-  readonly keepCaretInPlace = this.forward(scrolling.keepCaretInPlace);
+  readonly scrollToBottomView = this.debounced(() => scrolling.followCaret(this), 50);
+  readonly keepViewInPlace = this.forward(scrolling.keepViewInPlace);
   readonly enterView = this.forward(scrolling.enterView);
   readonly isCaretOnShow = this.forward(scrolling.isCaretOnShow);
   readonly bringCaretTo = this.forward(scrolling.bringCaretTo);

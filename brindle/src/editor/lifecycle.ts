@@ -12,7 +12,7 @@ import { followTime } from "./followTime.ts";
 import { writePlaceholders } from "./placeholders.ts";
 import { editors, getCurrentCommandTarget, registerCurrentCommandTarget, removeEditor, setEditor } from "./registry.ts";
 import { createOtClient } from "./remote/connection.ts";
-import { keepViewInPlace } from "./scrolling.ts";
+import { holdView } from "./scrolling.ts";
 import { autoShowHideTemplates } from "./templates/selectTemplate.ts";
 
 /** Makes a new editor known to the page and lets it listen. It has no document yet. */
@@ -35,7 +35,7 @@ export function attach(editor: Editor): void {
   );
   if (editor.isChildEditor()) return;
   editorScrollTopObserver.init(editor);
-  keepViewInPlace(editor);
+  holdView(editor);
 }
 
 export function watchRemovedElements(editor: Editor): void {

@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
+import { getScrollContainer } from "../utils/dom.ts";
 
 async function search(e: TestEditor, text: string): Promise<void> {
   e.editor.showFindDialog();
@@ -23,32 +24,41 @@ test.each([
   expect(e.texts()).toContain(written);
 });
 
-test("what one reads, or the line with the caret, stays in place when the note gets another width, also in a browser that doesn't see to that", async () => {
-  const { style } = document.documentElement;
-  style.overflowAnchor = "none";
-  const supports = vi.spyOn(CSS, "supports").mockReturnValue(false);
-  onTestFinished(() => {
-    style.overflowAnchor = "";
-    supports.mockRestore();
-  });
+test("what one reads, or the line with the caret, stays in place when the note gets another width", async () => {
   const e = await openEditor(Array.from({ length: 60 }, (_, index) => `L${index} ${"word ".repeat(80)}`));
+  const topOf = (index: number) => Math.round(e.block(index).getBoundingClientRect().top);
+  const changeWidth = async (width: string, index: number) => {
+    const top = topOf(index);
+    e.editor.rootElement.style.width = width;
+    expect(topOf(index)).not.toBe(top);
+    // A note that has become shorter is scrolled to its end first.
+    document.dispatchEvent(new Event("scroll"));
+    await expect.poll(() => topOf(index)).toBe(top);
+  };
   e.block(30).scrollIntoView();
-  const getTop = () => Math.round(e.block(31).getBoundingClientRect().top);
-  const top = getTop();
+  // The line above ends on show.
+  getScrollContainer(e.editor.rootElement).scrollTop -= 20;
   await new Promise(requestAnimationFrame);
-  e.editor.rootElement.style.width = "300px";
-  expect(getTop()).toBeGreaterThan(top);
-  await expect.poll(getTop).toBe(top);
-
-  // Safari first tells that a shorter note was scrolled.
-  e.editor.rootElement.style.width = "";
-  document.dispatchEvent(new Event("scroll"));
-  await expect.poll(getTop).toBe(top);
+  await changeWidth("300px", 30);
+  await changeWidth("", 30);
 
   await e.select(33, 0);
-  const getCaretTop = () => Math.round(e.block(33).getBoundingClientRect().top);
-  const caretTop = getCaretTop();
-  e.editor.keepCaretInPlace(() => (e.editor.rootElement.style.width = "300px"));
+  // Where the caret is gets read after a pause.
   await new Promise((resolve) => setTimeout(resolve, 100));
-  expect(getCaretTop()).toBe(caretTop);
+  await changeWidth("300px", 33);
+  await changeWidth("", 33);
+});
+
+test("a paragraph that is longer than the view shows about the same words when the note gets another width", async () => {
+  const e = await openEditor(Array.from({ length: 3 }, () => "word ".repeat(5000)));
+  const { rootElement } = e.editor;
+  const readShare = () => {
+    const { top, height } = e.block(1).getBoundingClientRect();
+    return -top / height;
+  };
+  getScrollContainer(rootElement).scrollTop += e.block(1).getBoundingClientRect().top + 900;
+  await new Promise(requestAnimationFrame);
+  const share = readShare();
+  rootElement.style.width = "300px";
+  await expect.poll(readShare).toBeCloseTo(share, 1);
 });

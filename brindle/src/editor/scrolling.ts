@@ -27,8 +27,7 @@ function getView(editor: Editor): { scroller: HTMLElement; top: number; height: 
   return { scroller, top, height };
 }
 
-function getCaretRect(editor: Editor): DOMRect | undefined {
-  const { range, startBlock } = editor.getSelectionDetail();
+function getCaretRect(editor: Editor, { range, startBlock } = editor.getSelectionDetail()): DOMRect | undefined {
   const rect = startBlock && getRangeRect(range);
   // In an empty line the range measures nothing.
   return rect?.height ? rect : startBlock?.getBoundingClientRect();
@@ -61,66 +60,109 @@ export function scrollToMiddleView(editor: Editor): void {
   void animatedScrollTo(editor.rootElement, scroller.scrollTop + bottom - top - height / 2);
 }
 
-/** Keeps the line being typed off the lower edge. */
-export function keepCaretOffBottom(editor: Editor): void {
+/** Of several selected blocks only the first: to measure thousands would take longer than a frame. */
+function getHeldRect(editor: Editor, selection = editor.getSelectionDetail()): DOMRect | undefined {
+  const { type, startBlock } = selection;
+  return type === SelectionDetailType.MULTI_BLOCKS
+    ? startBlock?.getBoundingClientRect()
+    : getCaretRect(editor, selection);
+}
+
+/** What a key has measured once. */
+function measureCaret(editor: Editor) {
+  const selection = editor.getSelectionDetail();
+  return { selection, caret: getHeldRect(editor, selection), view: getView(editor) };
+}
+
+function keepCaretOffBottom(editor: Editor, { selection, caret, view }: ReturnType<typeof measureCaret>): void {
   if (editor.isReadOnly() || editor.isTypewriterMode() || editor.mouseWheeled || editor.mouseDown) return;
-  const { collapsed, type } = editor.getSelectionDetail();
-  const bottom = collapsed && type === SelectionDetailType.ONE_TEXT_BLOCK ? getCaretBottom(editor) : undefined;
-  if (bottom === undefined) return;
-  const { scroller, top, height } = getView(editor);
-  const room = top + height - bottom;
+  if (!caret || !selection.collapsed || selection.type !== SelectionDetailType.ONE_TEXT_BLOCK) return;
+  const room = view.top + view.height - caret.bottom;
   // A caret far below was scrolled away on purpose, and only moved with somebody else's change.
-  if (Math.abs(room) < NEAR_BOTTOM_PX) scroller.scrollTop += BOTTOM_MARGIN_PX - room;
+  if (Math.abs(room) < NEAR_BOTTOM_PX) view.scroller.scrollTop += BOTTOM_MARGIN_PX - room;
 }
 
-/** In Safari, takes what is on show for what one reads. */
-const viewHolders = new WeakMap<Editor, () => void>();
-
-/** For what wraps the note anew. The line with the caret, or a selected picture, stays where it is, if it is on show. */
-export function keepCaretInPlace(editor: Editor, change: () => void): void {
-  const { scroller, top, height } = getView(editor);
-  const before = getCaretRect(editor);
-  const isOnShow = (y: number) => y >= top && y <= top + height + NEW_ROW_PX;
-  // A picture gets another height, so one that begins above the view is held by its end.
-  const edge = before && (["top", "bottom"] as const).find((each) => isOnShow(before[each]));
-  change();
-  const after = getCaretRect(editor);
-  if (!edge || !after) return;
-  scroller.scrollTop += after[edge] - before[edge];
-  viewHolders.get(editor)?.();
+interface Place {
+  /** Takes what is on show for what one writes or reads. */
+  hold(measured?: ReturnType<typeof measureCaret>): void;
+  /** Brings it back to where it was if the note has got another width. */
+  keep(): void;
 }
 
-/** When the note gets another width, what one reads stays where it is. All browsers but Safari see to that themselves. */
+const places = new WeakMap<Editor, Place>();
+
+/** Call when the caret has moved. The line being typed is kept off the lower edge. */
+export function followCaret(editor: Editor): void {
+  // The next frame may be late.
+  keepViewInPlace(editor);
+  const measured = measureCaret(editor);
+  places.get(editor)?.hold(measured);
+  keepCaretOffBottom(editor, measured);
+}
+
+/** Call after what wraps the note anew, before more is measured or scrolled. Else the next frame sees to its place. */
 export function keepViewInPlace(editor: Editor): void {
-  if (CSS.supports("overflow-anchor: auto")) return;
+  places.get(editor)?.keep();
+}
+
+/**
+ * When the note gets another width, the line with the caret, or a selected picture, stays where it is, or what one reads if
+ * that is out of view. Browsers hold at most the first line on show, and nothing when a margin has changed.
+ */
+export function holdView(editor: Editor): void {
   const root = editor.rootContainer();
   let width = 0;
-  let held: HTMLElement | null = null;
+  let scrolledTo = 0;
   let heldTop = 0;
-  const getTop = () => (held?.getBoundingClientRect().top ?? 0) - getView(editor).top;
-  const hold = () => {
+  let findTop = (): number | undefined => undefined;
+
+  const hold = ({ selection, caret, view } = measureCaret(editor)) => {
+    const { scroller, top, height } = view;
     width = root.clientWidth;
-    const first = getFirstVisibleBlock(editor);
-    // The first one may begin far above.
-    held = first && (getNextVisibleBlockInDeep(first) ?? first);
-    heldTop = getTop();
+    scrolledTo = scroller.scrollTop;
+    const isOnShow = (y: number) => y >= top && y <= top + height + NEW_ROW_PX;
+    // What begins above the view is held by its end, since it gets another height.
+    const edge = caret && (["top", "bottom"] as const).find((each) => isOnShow(caret[each]));
+    if (edge) {
+      const { startContainer } = selection.range;
+      // The keys may have gone elsewhere since, and the words may have been drawn anew.
+      const isThere = () => startContainer.isConnected && selection.range.startContainer === startContainer;
+      findTop = () => getHeldRect(editor, isThere() ? selection : undefined)?.[edge];
+      heldTop = caret[edge] - top;
+    } else {
+      const first = scrolledTo > 0 ? getFirstVisibleBlock(editor) : null;
+      const rect = first?.getBoundingClientRect() ?? new DOMRect();
+      // Of a paragraph that is longer than the view, about the words at its top.
+      const share = isOnShow(rect.top) ? 0 : isOnShow(rect.bottom) ? 1 : (top - rect.top) / rect.height;
+      findTop = () => {
+        const now = first?.isConnected ? first.getBoundingClientRect() : undefined;
+        return now && now.top + share * now.height;
+      };
+      heldTop = (findTop() ?? 0) - top;
+    }
   };
-  const observer = new ResizeObserver(() => {
+
+  const keep = () => {
     // Behind another tab nothing is on show.
-    if (root.clientWidth === 0) return;
-    const { scroller } = getView(editor);
-    const isWrappedAnew = root.clientWidth !== width;
-    if (isWrappedAnew && held?.isConnected && scroller.scrollTop > 0) scroller.scrollTop += getTop() - heldTop;
-    hold();
-  });
+    if (root.clientWidth === 0 || root.clientWidth === width) return;
+    width = root.clientWidth;
+    const { scroller, top, height } = getView(editor);
+    const movedTo = findTop();
+    if (movedTo !== undefined) scroller.scrollTop += movedTo - top - Math.min(heldTop, height - BOTTOM_MARGIN_PX);
+    // At the note's ends it may not get there before the next change of the width.
+    scrolledTo = scroller.scrollTop;
+  };
+
+  const observer = new ResizeObserver(() => (root.clientWidth === width ? hold() : keep()));
   observer.observe(root);
   editor.own(() => observer.disconnect());
-  viewHolders.set(editor, hold);
-  const follow = ({ target }: Event) => {
+  const followScroll = ({ target }: Event) => {
     // A note that has become shorter is scrolled to its end before the observer hears of its width.
-    if (target instanceof Node && target.contains(root) && root.clientWidth === width) hold();
+    if (!(target instanceof Node && target.contains(root)) || root.clientWidth !== width) return;
+    if (getView(editor).scroller.scrollTop !== scrolledTo) hold();
   };
-  editor.own(listen(document, "scroll", follow, { capture: true, passive: true }));
+  editor.own(listen(document, "scroll", followScroll, { capture: true, passive: true }));
+  places.set(editor, { hold, keep });
 }
 
 function findLine(from: HTMLElement | null, step: typeof getNextVisibleBlockInDeep): HTMLElement | null {
@@ -147,6 +189,7 @@ function enterFirstLineOnShow(editor: Editor, viewTop: number): void {
  * the first line that is. False in the title, which is no place to go on.
  */
 export function enterView(editor: Editor): boolean {
+  keepViewInPlace(editor);
   if (!editor.findDialog.selectMatch() || !isCaretOnShow(editor)) enterFirstLineOnShow(editor, getView(editor).top);
   const { startBlock } = editor.getSelectionDetail();
   return startBlock !== undefined && !editor.isTitleBlock(startBlock);

@@ -119,6 +119,31 @@ test("what is on the screen stays there while the heights above it become known"
   expect(seen?.getBoundingClientRect().top).toBeCloseTo(top ?? Number.NaN, 0);
 });
 
+test("what is on the screen is there again when the note was hidden and comes back with another width", async () => {
+  const e = await openEditor(Array.from({ length: COUNT }, (_, index) => `L${index} ${"word ".repeat(80)}`));
+  const { editorElement, rootElement } = e.editor;
+  e.editor.settleHeights();
+  await afterPaint(3);
+  editorElement.scrollTop += e.block(900).getBoundingClientRect().top;
+  await afterPaint(3);
+  editorElement.style.display = "none";
+  await afterPaint(3);
+  rootElement.style.width = "400px";
+  editorElement.style.display = "";
+  await afterPaint(20);
+  expect(e.block(900).getBoundingClientRect().top).toBeCloseTo(0, 0);
+});
+
+test("the first line on show is known right after a jump, before the browser draws it", async () => {
+  const e = await openEditor(createLongDoc(COUNT));
+  const line = e.block(900);
+  e.editor.settleHeights();
+  await afterPaint(3);
+  e.editor.editorElement.scrollTop += line.getBoundingClientRect().top;
+  expect(isSkipped(line)).toBe(true);
+  expect(getFirstVisibleBlock(e.editor)).toBe(line);
+});
+
 test("a jump finds its block while the heights on the way are only guessed, also after the font changed", async () => {
   const doc = createMixedDoc();
   const e = await openEditor(doc);

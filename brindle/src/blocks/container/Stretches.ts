@@ -84,6 +84,8 @@ export class Stretches {
   /** Those that are laid out with the next frame, to be skipped after it. */
   private measured: HTMLSlotElement[] = [];
   private isFrameRequested = false;
+  /** What came near the screen or left it gets other margins with the next frame. */
+  private hasFollowedScreen = false;
   /** Or not yet known to be far. */
   private readonly nearScreen = new Set<Element>();
   private nearCaret: HTMLSlotElement[] = [];
@@ -231,6 +233,7 @@ export class Stretches {
       if (isIntersecting) this.nearScreen.add(target);
       else this.nearScreen.delete(target);
     }
+    this.hasFollowedScreen = true;
     this.followCaret();
     this.update(entries.map(({ target }) => target as HTMLSlotElement));
   }
@@ -311,6 +314,9 @@ export class Stretches {
 
   private finishFrame(measured: readonly HTMLSlotElement[]): void {
     for (const slot of measured) slot.classList.toggle(SKIPPED, slot.classList.contains(FAR));
-    this.layOut([...this.unmeasured].slice(0, MEASURED_AT_ONCE));
+    // The browser wouldn't hold the view in a frame that also changes its margins.
+    if (this.hasFollowedScreen && this.unmeasured.size > 0) this.requestFrame();
+    else this.layOut([...this.unmeasured].slice(0, MEASURED_AT_ONCE));
+    this.hasFollowedScreen = false;
   }
 }

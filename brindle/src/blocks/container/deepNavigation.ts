@@ -68,10 +68,16 @@ export function getFirstVisibleBlock(editor: Editor): HTMLElement | null {
   const view = getDomRect(scroller);
   // Comments may take more than half of the view.
   const { left, width } = root.getBoundingClientRect();
+  const x = left + width / 2;
   for (let y = view.top + PROBE_STEP_PX; y < view.bottom; y += PROBE_STEP_PX) {
-    const blocks = document.elementsFromPoint(left + width / 2, y).map(getParentBlock);
+    const blocks = document.elementsFromPoint(x, y).map(getParentBlock);
     const block = blocks.find((candidate) => root.contains(candidate));
     if (block) return block;
+    // After a jump in a long note, the browser still skips what is there.
+    const stretch = root.shadowRoot?.elementFromPoint(x, y);
+    const skipped = stretch instanceof HTMLSlotElement ? stretch.assignedElements() : [];
+    const first = skipped.find((candidate) => candidate.getBoundingClientRect().bottom > y);
+    if (first) return getParentBlock(first);
   }
   return null;
 }
