@@ -14,6 +14,8 @@ const ANNOUNCE_DELAY_MS = 500;
 export class TitleWriter {
   private latest = "";
   private isWriting = false;
+  /** Titles on the way to the latest, which a record that was read meanwhile may show. */
+  private readonly written = new Set<string>();
 
   private readonly announce = debounce(() => {
     logFailure(this.docApi.refreshDocList(this.note.docGuid), "Failed to refresh the note list");
@@ -32,6 +34,12 @@ export class TitleWriter {
     if (!this.isWriting) logFailure(this.writeAll(), "Failed to store the note's title");
   }
 
+  /** Whether a record shows the typing as it was a moment ago. */
+  isAheadOf(recorded: string): boolean {
+    if (recorded === this.latest) this.written.clear();
+    return this.written.has(recorded);
+  }
+
   private async writeAll(): Promise<void> {
     const leave = () => leaveUnwrittenTitle(this.note, this.latest);
     window.addEventListener("pagehide", leave);
@@ -40,6 +48,7 @@ export class TitleWriter {
       // Keys that come during a write share the next one.
       for (let written: string | undefined; written !== this.latest;) {
         written = this.latest;
+        this.written.add(written);
         await this.docApi.updateDocInfo(this.note.docGuid, { title: written }, false);
         this.announce();
       }

@@ -124,9 +124,9 @@ export class LegacyView {
   update(props: NoteViewProps, isDark: boolean): void {
     const { title } = props.note;
     const field = this.titleField;
-    // What is being typed is ahead of the record.
-    const isTyped = !this.isReadOnly && field === document.activeElement;
-    if (field && title !== this.props.note.title && !isTyped) field.value = extractNoteTitle(props.note);
+    // What is being typed is ahead of the record, also for a moment after Enter.
+    const isAhead = this.titleWriter.isAheadOf(title) || (!this.isReadOnly && field === document.activeElement);
+    if (field && title !== this.props.note.title && !isAhead) field.value = extractNoteTitle(props.note);
     this.props = props;
     if (isDark === this.isDark) return;
     this.isDark = isDark;
