@@ -152,3 +152,24 @@ test("a picture that is pasted into the first line on show stays on show above t
   await settle();
   expect((line.querySelector("img")?.getBoundingClientRect().top ?? NaN) - getPartOnShow().top).toBeGreaterThan(-2);
 });
+
+test("a photo that one looks at stays while those below it load, and in another width", async () => {
+  const view = openView();
+  document.body.innerHTML = `<p>Our trip</p>${"<p><img></p>".repeat(9)}<p>The end</p>`;
+  installView();
+  const pictures = document.querySelectorAll("img");
+  const load = (picture: HTMLImageElement) => (picture.style.cssText = "width: 100%; aspect-ratio: 3");
+  for (const picture of [...pictures].slice(0, 4)) load(picture);
+  const seen = pictures[1];
+  const readBottom = () => (seen?.getBoundingClientRect().bottom ?? NaN) - getPartOnShow().top;
+  await settle();
+  seen?.scrollIntoView();
+  view.scrollBy(0, 9);
+  await settle();
+  const before = readBottom();
+  for (const change of [() => pictures.forEach(load), () => (view.style.width = "300px")]) {
+    change();
+    await settle();
+    expect(Math.abs(readBottom() - before)).toBeLessThan(2);
+  }
+});

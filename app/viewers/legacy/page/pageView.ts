@@ -78,6 +78,20 @@ export function findTextBelow(clientY: number): Range | undefined {
   return undefined;
 }
 
+/** The first words on show or, before them, a picture, which may be all that is on show. */
+function findLine(top: number): Range | undefined {
+  const text = findTextBelow(top);
+  const pictures = [...getShownRoot().querySelectorAll("img")];
+  const picture = pictures.find((each) => each.getBoundingClientRect().bottom > top);
+  const box = picture?.getBoundingClientRect();
+  if (!picture || !box || (text && getCaretBottom(text) <= box.bottom)) return text;
+  const range = new Range();
+  range.selectNode(picture);
+  // One that still loads grows below its upper edge.
+  if (box.top > top) range.collapse(true);
+  return range;
+}
+
 /** How far the line that one reads has moved in the view. Nothing while something else is shown in its place. */
 function measureMove(): number | undefined {
   if (!readLine || !getShownRoot().contains(readLine.place.startContainer)) return undefined;
@@ -98,7 +112,7 @@ export function rememberLine(): void {
   const isBehind = getShownRoot() !== document.body && document.body.contains(readLine?.place.startContainer ?? null);
   // Another word of the same line may wrap elsewhere when the view gets its width back.
   if (innerWidth === 0 || isBehind || Math.abs(measureMove() ?? NaN) < 1) return;
-  const place = top > 0 ? findTextBelow(top) : undefined;
+  const place = top > 0 ? findLine(top) : undefined;
   settledTop = hiddenLine = undefined;
   readLine = place && { place, below: getCaretBottom(place) - top };
 }
