@@ -104,9 +104,10 @@ function keepTick(input: HTMLInputElement): void {
 function handleClick(page: NotePage, event: MouseEvent): void {
   const { target, metaKey, ctrlKey } = event;
   if (target instanceof HTMLInputElement) {
-    if (page.isReadOnly) event.preventDefault();
-    else page.edit(() => keepTick(target));
-    return;
+    if (page.isReadOnly) return event.preventDefault();
+    // The browser reports the input next. Unlike an edit, it doesn't lead to the caret, which may be far away.
+    page.beginInput();
+    return keepTick(target);
   }
   const link = target instanceof Element ? target.closest("a, area") : null;
   if (!link) return page.choosePlace(event);

@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test } from "vitest";
+import { NotePage } from "./NotePage.ts";
 import { exec } from "./pageDom.ts";
-import { findTextBelow, getPartOnShow, installView, keepReading, showPlace } from "./pageView.ts";
+import { listenToPerson } from "./pageEvents.ts";
+import { findTextBelow, fitFrame, getPartOnShow, installView, keepReading, showPlace } from "./pageView.ts";
 import { getShownRoot, showInstead } from "./readingView.ts";
 import { runCommand } from "./styleCommands.ts";
 
@@ -172,4 +174,20 @@ test("a photo that one looks at stays while those below it load, and in another 
     await settle();
     expect(Math.abs(readBottom() - before)).toBeLessThan(2);
   }
+});
+
+test("a task that is ticked far from the caret stays on show", async () => {
+  const view = openView();
+  const page = new NotePage();
+  page.setReadOnly(false);
+  listenToPerson(page);
+  document.body.innerHTML = `${"<p>words</p>".repeat(50)}<p><input type="checkbox">Buy tea</p>`;
+  getSelection()?.collapse(document.querySelector("p"), 0);
+  fitFrame();
+  const box = document.querySelector("input");
+  box?.scrollIntoView();
+  const { scrollTop } = view;
+  box?.click();
+  expect([scrollTop > 500, box?.hasAttribute("checked"), page.revision > 0]).toEqual([true, true, true]);
+  expect(view.scrollTop).toBe(scrollTop);
 });
