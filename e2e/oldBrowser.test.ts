@@ -15,6 +15,7 @@ test("the application opens in a browser of early 2023", async () => {
   const page = await openWithout(`
     for (const name of ["toReversed", "toSorted", "toSpliced", "with"]) delete Array.prototype[name];
     for (const name of ["canParse", "parse"]) delete URL[name];
+    delete Element.prototype.checkVisibility;
     delete Response.json;
     globalThis.RegExp = new Proxy(RegExp, {
       construct(Type, [pattern, flags = ""]) {
@@ -23,7 +24,7 @@ test("the application opens in a browser of early 2023", async () => {
       },
     });`);
   await signIn(page, await createAccount());
-  expect(await page.evaluate("typeof Brindle")).toBe("object");
+  expect(await page.evaluate("Boolean(Brindle) && document.body.checkVisibility()")).toBe(true);
 });
 
 test("a browser that is too old says so", async () => {

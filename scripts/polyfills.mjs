@@ -24,6 +24,14 @@ addMissing(Array.prototype, {
   },
 });
 
+// A worker has no elements.
+if ("Element" in globalThis)
+  addMissing(Element.prototype, {
+    checkVisibility() {
+      return this.getClientRects().length > 0;
+    },
+  });
+
 addMissing(URL, {
   canParse(address, base) {
     return URL.parse(address, base) !== null;

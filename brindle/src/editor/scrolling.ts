@@ -135,10 +135,13 @@ export function holdView(editor: Editor): void {
       // Of a paragraph that is longer than the view, about the words at its top.
       const share = isOnShow(rect.top) ? 0 : isOnShow(rect.bottom) ? 1 : (top - rect.top) / rect.height;
       findTop = () => {
-        const now = first?.isConnected ? first.getBoundingClientRect() : undefined;
-        return now && now.top + share * now.height;
+        if (!first?.isConnected) return undefined;
+        // Behind another tab the browser skipped it, and only guesses the heights around it.
+        if (!first.checkVisibility({ contentVisibilityAuto: true })) editor.settleHeights();
+        const now = first.getBoundingClientRect();
+        return now.top + share * now.height;
       };
-      heldTop = (findTop() ?? 0) - top;
+      heldTop = rect.top + share * rect.height - top;
     }
   };
 
