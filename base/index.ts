@@ -37,6 +37,7 @@ export { logDb } from "./LogDb.ts";
 export { type LogFields, Logger } from "./Logger.ts";
 export { formatLogLine, LogLevel, type LogLevelName, type LogRecord } from "./LogRecord.ts";
 export { getMarkdownFromHtml, isLiteNote, markdownToHtml } from "./markdownPage.ts";
+export { matchItems } from "./matchItems.ts";
 export { type Language, matchLanguage } from "./matchLanguage.ts";
 export { contentTypeOf, extensionOf, isUndrawnPicture, mediaTypeOf } from "./mediaTypes.ts";
 export { newGuid, toGuid } from "./newGuid.ts";

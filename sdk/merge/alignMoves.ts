@@ -1,7 +1,6 @@
 import { countBy, groupBy, range } from "es-toolkit";
-import { UNSPACED_SCRIPTS } from "../../base/index.ts";
+import { matchItems, UNSPACED_SCRIPTS } from "../../base/index.ts";
 import { withoutMarks } from "./lineMark.ts";
-import { matchItems } from "./matchItems.ts";
 import { matchLines, toLetters } from "./matchLines.ts";
 import { UNSPACED } from "./readWords.ts";
 

@@ -1,5 +1,5 @@
+import { matchItems } from "../../base/index.ts";
 import { withoutMarks } from "./lineMark.ts";
-import { matchItems } from "./matchItems.ts";
 
 /** By its words a line is known, however its marks, tags and blanks are written. */
 export const toLetters = (line: string): string => withoutMarks(line).replace(/<[^<>]*>|&nbsp;|\s+/g, "");

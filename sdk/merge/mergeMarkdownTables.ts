@@ -1,4 +1,4 @@
-import { matchItems } from "./matchItems.ts";
+import { matchItems } from "../../base/index.ts";
 
 /** Lines of cells: rows or columns. */
 type Grid = string[][];

@@ -1,7 +1,7 @@
 import { range, sumBy } from "es-toolkit";
+import { matchItems } from "../../base/index.ts";
 import { alignMoves, findChangedLines, findRewrittenLines, type Lines } from "./alignMoves.ts";
 import { withoutTick } from "./lineMark.ts";
-import { matchItems } from "./matchItems.ts";
 import { isSameLine, matchLines } from "./matchLines.ts";
 import { mergeMarkdownTables, withCommonTables } from "./mergeMarkdownTables.ts";
 import { mergeWords } from "./mergeWords.ts";

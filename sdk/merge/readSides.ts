@@ -1,7 +1,7 @@
 import { range, sumBy } from "es-toolkit";
+import { matchItems } from "../../base/index.ts";
 import { fillPlaces } from "./alignMoves.ts";
 import { isOtherBox, withoutTick } from "./lineMark.ts";
-import { matchItems } from "./matchItems.ts";
 import { isBreak, isWord, readWords, type Word } from "./readWords.ts";
 
 /** Words that a side has put into the base. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { HtmlTools } from "../../../../sdk/index.ts";
-import { exec, getCaretBottom, serializePage } from "./pageDom.ts";
+import { exec, getCaretBottom, replacePage, serializePage } from "./pageDom.ts";
 
 test("a page whose drawings are too much to show is stored as it was", async () => {
   const levels = Array.from("123456", (n) => `<g id="a${n}">${`<use href="#a${Number(n) - 1}"></use>`.repeat(9)}</g>`);
@@ -53,4 +53,38 @@ test("what a browser's extensions put beside the body isn't stored, unlike frame
   body.replaceWith(frames);
   expect(serializePage()).toContain(frames.outerHTML);
   frames.replaceWith(body);
+});
+
+test.each([
+  { name: "in a line", line: "<p>Call the bank</p>" },
+  { name: "in one of several empty lines", line: "<p><br></p>" },
+])("one writes on $name while another device has changed others above and below", ({ line }) => {
+  document.body.contentEditable = "true";
+  const write = (first: string, last: string) =>
+    `<p>${first}</p><p><br></p><p>Buy tea</p>${line}<p>Go home</p><p><br></p><p>${last}</p>`;
+  document.body.innerHTML = write("Monday", "Tuesday");
+  getSelection()?.collapse(document.querySelectorAll("p")[3] ?? null, 1);
+  exec("insertText", "!");
+  const typed = document.body.innerHTML.match(/<p>Buy tea<\/p>(.*)<p>Go/)?.[1] ?? "";
+  replacePage(write("Monday, the first", "Tuesday, perhaps").replace(`tea</p>${line}`, `tea</p>${typed}`));
+  exec("insertText", "!");
+  const lines = [...document.querySelectorAll("p")].map(({ textContent }) => textContent);
+  expect([lines[0], lines[3], lines[6]]).toEqual([
+    "Monday, the first",
+    `${line.replace(/<.*?>/g, "")}!!`,
+    "Tuesday, perhaps",
+  ]);
+  exec("undo");
+  expect(document.querySelectorAll("p")[3]?.textContent).toBe(`${line.replace(/<.*?>/g, "")}!`);
+});
+
+test("one writes on in a list while another device has changed other lines of it and above", () => {
+  document.body.contentEditable = "true";
+  const write = (first: string, last: string) =>
+    `<p>${first}</p><p>To do</p><ul><li>Buy tea</li><li>Call the bank</li><li>${last}</li></ul>`;
+  document.body.innerHTML = write("Monday", "Go home");
+  getSelection()?.collapse(document.querySelectorAll("li")[1]?.firstChild ?? null, 4);
+  replacePage(write("Monday, the first", "Go home late"));
+  exec("insertText", "!");
+  expect(document.body.innerHTML).toBe(write("Monday, the first", "Go home late").replace("Call", "Call!"));
 });

@@ -1,5 +1,5 @@
 import DOMPurify from "dompurify";
-import { followGap, LOST_ID } from "../../../../base/index.ts";
+import { followGap, LOST_ID, matchItems } from "../../../../base/index.ts";
 import { findCaretAt } from "../../../editorext/moveRangeToPoint.ts";
 
 /** What the page builder and this script have added to the note, and the styles of a browser's dark mode. */
@@ -100,23 +100,27 @@ export function removeShadowingNames(page: Document): void {
 const isSameFrame = (a: Node | undefined, b: Node | undefined) =>
   a instanceof Element && b instanceof Element && a.cloneNode().isEqualNode(b.cloneNode());
 
-/** Nodes at both ends that are the same stay, and with them the caret and the browser's undo. */
+const toText = (node: Node) => (node instanceof Element ? node.outerHTML : `${node.nodeName} ${node.nodeValue}`);
+
+/** What is the same stays, and with it the caret, the pictures that one looks at, and the browser's undo. */
 function replaceNodes(parent: Element, next: Element): void {
   const old = [...parent.childNodes].filter((node) => !(node instanceof Element && node.matches(UNSAVED)));
   const now = [...next.childNodes];
-  const isSame = (a: Node | undefined, b: Node | undefined) => a !== undefined && b !== undefined && a.isEqualNode(b);
-  let start = 0;
-  while (isSame(old[start], now[start])) start++;
-  let rest = 0;
-  while (rest < Math.min(old.length, now.length) - start && isSame(old.at(-1 - rest), now.at(-1 - rest))) rest++;
-  const behind = old[old.length - rest] ?? null;
-  const [removed, added] = [old.slice(start, old.length - rest), now.slice(start, now.length - rest)];
-  const [only, other] = [removed[0], added[0]];
-  // Many pages have one element around all their text.
-  if (removed.length === 1 && added.length === 1 && isSameFrame(only, other))
-    return replaceNodes(only as Element, other as Element);
-  for (const node of removed) node.remove();
-  for (const node of added) parent.insertBefore(node, behind);
+  let [start, otherStart] = [0, 0];
+  const replaceUpTo = (end: number, otherEnd: number) => {
+    const [removed, added] = [old.slice(start, end), now.slice(otherStart, otherEnd)];
+    const [only, other] = [removed[0], added[0]];
+    // Many pages have one element around all their text, and only a part of a list or table may have changed.
+    if (removed.length === 1 && added.length === 1 && isSameFrame(only, other))
+      replaceNodes(only as Element, other as Element);
+    else {
+      for (const node of removed) node.remove();
+      for (const node of added) parent.insertBefore(node, old[end] ?? null);
+    }
+    [start, otherStart] = [end + 1, otherEnd + 1];
+  };
+  matchItems(old.map(toText), now.map(toText)).forEach((other, index) => other >= 0 && replaceUpTo(index, other));
+  replaceUpTo(old.length, now.length);
 }
 
 /** Puts another version of the note into the page. The caret stays beside the same words. */
