@@ -52,8 +52,19 @@ test("a collaborative note is commented on from the toolbar, the block menu and 
   await write("Wh");
   await new NoteListPane(page).command("Train times", "Open in New Tab");
   await page.getByRole("tab", { name: "Plan" }).click();
-  await write("en?");
+  await write("e");
+  // The palette leads back to it as well.
+  await page.getByRole("tab", { name: "Train times" }).click();
+  await page.keyboard.press("Control+p");
+  await page.locator("[role=combobox]:focus").waitFor();
+  await page.keyboard.type("Plan");
+  await page.getByRole("option", { name: "Plan" }).waitFor();
   await page.keyboard.press("Enter");
+  await write("n?");
+  await page.keyboard.press("Control+Shift+3");
+  await page.keyboard.type(" home");
+  await pane.getByText("Back home by Sunday").waitFor();
+  await button("OK").click();
   await pane.getByText("Bring the tent").hover();
   await pane.locator(".block-menu-button").hover();
   await page.locator(".tippy-box").getByText("Comment", { exact: true }).click();

@@ -14,6 +14,7 @@ import { useAppStore } from "../../store/useAppStore.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { floatingShadow } from "../../uikit/theme/componentOverrides.ts";
 import { useHotkey } from "../../uikit/window/useHotkey.ts";
+import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 
 const LAYER = 7401;
 /** Whoever looks for a note further down types another letter; drawing ten thousand rows would take seconds. */
@@ -159,7 +160,8 @@ export const CommandPalette = observer(function CommandPalette() {
       setNotes(undefined);
       store.tabs.openNotesInNewTab([note]);
     });
-    void focusToNote(note.docGuid);
+    // A second time, it would lead on from a comment into the text.
+    if (isFocusLost()) void focusToNote(note.docGuid);
   };
 
   if (!notes || !store.user) return null;

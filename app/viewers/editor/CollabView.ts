@@ -309,12 +309,15 @@ export class CollabView {
     if (editor && !editor.isReadOnly() && this.isActive && isFocusFree()) beginWriting(editor);
   }
 
-  /** Somebody who comes back to a note goes on where they were, also in a comment. */
+  /** Somebody who comes back to a note goes on where they were, also in a comment. From there it leads into the text. */
   comeBack(): void {
-    const { lastFocused } = this;
-    if (lastFocused?.matches(".comment-editor .root-container") && lastFocused.getClientRects().length > 0)
-      window.Brindle.getEditor(lastFocused).focus(-1);
-    else this.focus();
+    const { lastFocused, loadedEditor } = this;
+    if (lastFocused?.matches(".comment-editor .root-container") && lastFocused.getClientRects().length > 0) {
+      if (lastFocused !== document.activeElement) return window.Brindle.getEditor(lastFocused).focus(-1);
+      // What was commented on isn't to be written over.
+      if (loadedEditor) loadedEditor.isBackFromComment = true;
+    }
+    this.focus();
   }
 
   focus(): void {
