@@ -101,6 +101,24 @@ describe("tabs", () => {
     await page.keyboard.type(" Three.");
     expect((await noteLines(page)).at(-1)).toMatch(/One, two\. Three\.$/);
 
+    // The middle button opens no row that it was only let go on.
+    await noteRow(page, second).hover();
+    await page.mouse.down({ button: "middle" });
+    await noteRow(page, first).hover();
+    await page.mouse.up({ button: "middle" });
+    expect(await tabNames(page)).toEqual([second, third]);
+
+    // Neither the middle button nor the edge of a pane takes it to the title.
+    await noteRow(page, first).click({ button: "middle" });
+    await expectSoon(() => page.title(), `${first} - Orvella`);
+    await page.keyboard.press("Control+w");
+    await page.getByRole("tab", { name: second }).click();
+    await waitForCaret(page);
+    await page.keyboard.type(" Four.");
+    await page.locator(".Resizer").first().dragTo(list.root);
+    await page.keyboard.type(" Five.");
+    expect((await noteLines(page)).at(-1)).toMatch(/Three\. Four\. Five\.$/);
+
     await page.keyboard.press("Control+w");
     await activePane(page).locator(".Pane2 .editor-main").waitFor({ state: "detached" });
 

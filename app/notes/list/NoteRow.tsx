@@ -60,12 +60,8 @@ export const NoteRow = observer(function NoteRow({ note, ...props }: NoteRowProp
   const { noteList, favoriteList, noteViews } = store;
   const selected = noteList.selectedGuids.has(note.docGuid);
 
-  const openByMiddleButton = (event: MouseEvent) => {
-    if (event.button !== MIDDLE_BUTTON) return;
-    // It would start the browser's scrolling by pointer.
-    event.preventDefault();
-    props.onOpenInNewTab([note]);
-  };
+  // It would start the browser's scrolling by pointer.
+  const refuseMiddleButton = (event: MouseEvent) => event.button === MIDDLE_BUTTON && event.preventDefault();
 
   return (
     <div
@@ -76,7 +72,8 @@ export const NoteRow = observer(function NoteRow({ note, ...props }: NoteRowProp
         noteList.leavingGuids.has(note.docGuid) && "leaving",
       )}
       title-text={note.title}
-      onMouseDown={openByMiddleButton}
+      onMouseDown={refuseMiddleButton}
+      onAuxClick={({ button }) => button === MIDDLE_BUTTON && props.onOpenInNewTab([note])}
     >
       <NoteListItem
         note={note}

@@ -90,7 +90,6 @@ export function SplitPane(props: SplitPaneProps) {
     if (!allowResize || event.button !== 0) return;
     // The captured pointer keeps its cursor, and frames under it don't swallow its events.
     event.currentTarget.setPointerCapture(event.pointerId);
-    getSelection()?.removeAllRanges();
     // The owner's style may hold the pane below its size.
     const shown = event.currentTarget[primary === "first" ? "previousElementSibling" : "nextElementSibling"];
     const shownSize = shown?.[split === "vertical" ? "clientWidth" : "clientHeight"] ?? size;
