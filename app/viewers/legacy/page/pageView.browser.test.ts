@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { NotePage } from "./NotePage.ts";
-import { exec } from "./pageDom.ts";
+import { exec, replacePage } from "./pageDom.ts";
 import { listenToPerson } from "./pageEvents.ts";
 import { findTextBelow, fitFrame, getPartOnShow, installView, keepReading, showPlace } from "./pageView.ts";
 import { getShownRoot, showInstead } from "./readingView.ts";
@@ -159,20 +159,41 @@ test("a photo that one looks at stays while those below it load, and in another 
   const view = openView();
   document.body.innerHTML = `<p>Our trip</p>${"<p><img></p>".repeat(9)}<p>The end</p>`;
   installView();
-  const pictures = document.querySelectorAll("img");
-  const load = (picture: HTMLImageElement) => (picture.style.cssText = "width: 100%; aspect-ratio: 3");
-  for (const picture of [...pictures].slice(0, 4)) load(picture);
-  const seen = pictures[1];
-  const readBottom = () => (seen?.getBoundingClientRect().bottom ?? NaN) - getPartOnShow().top;
+  const pictures = [...document.images];
+  const load = (picture: HTMLImageElement) => (picture.style.cssText = "width: 100%; aspect-ratio: 0.5");
+  const readShare = () => {
+    const { top = NaN, height = NaN } = pictures[1]?.getBoundingClientRect() ?? {};
+    return (getPartOnShow().top - top) / height;
+  };
+  pictures.slice(0, 4).forEach(load);
   await settle();
-  seen?.scrollIntoView();
-  view.scrollBy(0, 9);
+  pictures[1]?.scrollIntoView();
+  view.scrollBy(0, 400);
   await settle();
-  const before = readBottom();
+  const before = readShare();
+  expect(before).toBeGreaterThan(0.1);
   for (const change of [() => pictures.forEach(load), () => (view.style.width = "300px")]) {
     change();
     await settle();
-    expect(Math.abs(readBottom() - before)).toBeLessThan(2);
+    expect(readShare()).toBeCloseTo(before, 1);
+  }
+});
+
+test("a photo that one looks at stays while another device changes lines above and below", async () => {
+  const view = openView();
+  const photo = `<img style="display: block; width: 90px; height: 300px">`;
+  const write = (day: string) =>
+    `<div><p>${day}</p>${`${photo}<p>words</p><p>${photo}</p><p>others</p>`.repeat(5)}<p>${day}</p></div>`;
+  document.body.innerHTML = write("Monday");
+  installView();
+  await settle();
+  for (const index of [6, 7]) {
+    const readTop = () => document.images[index]?.getBoundingClientRect().top ?? NaN;
+    view.scrollBy(0, readTop() - getPartOnShow().top + 9);
+    await settle();
+    keepReading(() => replacePage(write(`Day ${index}`)));
+    await settle();
+    expect(readTop() - getPartOnShow().top).toBeCloseTo(-9, 0);
   }
 });
 

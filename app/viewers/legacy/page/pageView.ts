@@ -6,8 +6,8 @@ import { getShownRoot } from "./readingView.ts";
 const getScroller = () => frameElement?.closest(".note-scroller");
 
 let fittedHeight = -1;
-/** The first line on show, and how far below the view's edge it ends. */
-let readLine: { place: Range; below: number } | undefined;
+/** The first line on show, or picture, and how far below the view's edge this share of its height is. */
+let readLine: { place: Range; share: number; below: number } | undefined;
 /** Where the view was scrolled to for that line, which a short page may not let it reach. */
 let settledTop: number | undefined;
 /** The line of the text that is hidden behind what is rendered from it, until one reads on there. */
@@ -81,21 +81,31 @@ export function findTextBelow(clientY: number): Range | undefined {
 /** The first words on show or, before them, a picture, which may be all that is on show. */
 function findLine(top: number): Range | undefined {
   const text = findTextBelow(top);
-  const pictures = [...getShownRoot().querySelectorAll("img")];
-  const picture = pictures.find((each) => each.getBoundingClientRect().bottom > top);
-  const box = picture?.getBoundingClientRect();
-  if (!picture || !box || (text && getCaretBottom(text) <= box.bottom)) return text;
+  const picture = [...getShownRoot().querySelectorAll("img")].find((each) => each.getBoundingClientRect().bottom > top);
+  if (!picture || (text && getCaretBottom(text) <= picture.getBoundingClientRect().bottom)) return text;
   const range = new Range();
   range.selectNode(picture);
-  // One that still loads grows below its upper edge.
-  if (box.top > top) range.collapse(true);
   return range;
+}
+
+/** How far below the view's edge a place is, or this share of its height: a picture may be taller than the window. */
+function measureBelow(place: Range, share: number): number {
+  return getCaretBottom(place) - (1 - share) * place.getBoundingClientRect().height - getPartOnShow().top;
+}
+
+function readLineBy(find: typeof findLine): typeof readLine {
+  const { top } = getPartOnShow();
+  const place = top > 0 ? find(top) : undefined;
+  const { top: start = 0, height = 0 } = place?.getBoundingClientRect() ?? {};
+  // A picture that still loads grows below its upper edge.
+  const share = place?.collapsed ? 1 : start < top ? (top - start) / height : 0;
+  return place && { place, share, below: measureBelow(place, share) };
 }
 
 /** How far the line that one reads has moved in the view. Nothing while something else is shown in its place. */
 function measureMove(): number | undefined {
   if (!readLine || !getShownRoot().contains(readLine.place.startContainer)) return undefined;
-  return getCaretBottom(readLine.place) - getPartOnShow().top - readLine.below;
+  return measureBelow(readLine.place, readLine.share) - readLine.below;
 }
 
 /** One that was just pasted grows on show, and may push down the line that would be held. */
@@ -107,14 +117,12 @@ function isAtNewPicture(): boolean {
 
 /** After the person has scrolled or written. */
 export function rememberLine(): void {
-  const { top } = getPartOnShow();
   // Behind a mind map the note keeps its line.
   const isBehind = getShownRoot() !== document.body && document.body.contains(readLine?.place.startContainer ?? null);
   // Another word of the same line may wrap elsewhere when the view gets its width back.
   if (innerWidth === 0 || isBehind || Math.abs(measureMove() ?? NaN) < 1) return;
-  const place = top > 0 ? findLine(top) : undefined;
   settledTop = hiddenLine = undefined;
-  readLine = place && { place, below: getCaretBottom(place) - top };
+  readLine = readLineBy(findLine);
 }
 
 function followReader(): void {
@@ -133,20 +141,26 @@ export function keepReading<Result>(change: () => Result): Result {
   // A key may come before the browser tells of the scrolling.
   followReader();
   const root = getShownRoot();
-  const node = readLine?.place.startContainer ?? null;
-  const line = readLine && root.contains(node) ? readPlace(readLine.place, root) : undefined;
-  if (root === document.body) hiddenLine = readLine;
+  const { startContainer = null, startOffset = 0, collapsed = true } = readLine?.place ?? {};
+  const picture = collapsed ? undefined : startContainer?.childNodes[startOffset];
+  const node = picture ?? startContainer;
+  const wasShown = root.contains(node);
+  // A picture that is drawn anew can't be followed, unlike the words below it.
+  const words = picture ? readLineBy(findTextBelow) : readLine;
+  const line = words && wasShown ? readPlace(words.place, root) : undefined;
+  if (root === document.body) hiddenLine = words;
   const result = change();
   const shown = getShownRoot();
-  if (readLine && line && !shown.contains(node)) {
-    const offset = followWords(line.text, line.offset, readText(shown));
+  if (wasShown && !shown.contains(node)) {
+    const offset = line && followWords(line.text, line.offset, readText(shown));
     const place = offset === undefined ? undefined : findPlace(offset + 1, shown);
     // Between two lines, the end of the upper one would be found.
     place?.setStart(place.startContainer, place.startOffset - 1);
-    readLine = place && { ...readLine, place };
+    readLine = words && place && { ...words, place };
     // Not every line has words to follow. Its text is gone if another device has changed it.
     if (shown === document.body && hiddenLine?.place.startContainer instanceof Text) readLine = hiddenLine;
-  }
+    // What has come right before the picture isn't part of it.
+  } else if (picture) readLine?.place.selectNode(picture);
   stayAtLine();
   return result;
 }
