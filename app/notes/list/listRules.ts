@@ -63,7 +63,7 @@ const emptyTextIds: Partial<Record<CategoryItem["type"], MessageId>> = {
 };
 
 export function placeholderTextId(list: ListState, category: CategoryItem | null): MessageId | undefined {
-  if (category?.type === "message") return undefined;
+  if (category?.type === "message" && list.type !== "searchResult") return undefined;
   if (list.filtered) return "noteList.filter.placeholder";
   if (list.type === "searchResult") return "search.placeholder";
   if (!list.synced || !category) return undefined;

@@ -27,11 +27,12 @@ export const MiddlePane = observer(function MiddlePane() {
   const { noteList, category } = useAppStore();
   const text = useText();
   const { isMobile } = window.orvApp;
-  const showsMessages = category.selectedCategoryItem?.type === "message";
+  const { type } = noteList.notesOptions;
+  const showsMessages = category.selectedCategoryItem?.type === "message" && type !== "searchResult";
   return (
     <Pane className="orvella-middle-pane" aria-label={text("noteList.label")}>
       {!isMobile && <WindowHeader withDragLayer />}
-      {noteList.notesOptions.type === "trash" && !showsMessages ? <TrashHeader /> : <NoteSearchBar />}
+      {type === "trash" && !showsMessages ? <TrashHeader /> : <NoteSearchBar />}
       {showsMessages ? <MessageList /> : <NoteListContainer />}
       {isMobile && <FloatingNewNoteButton />}
     </Pane>

@@ -256,11 +256,12 @@ export class CategorySlice implements StoreSlice {
     return { notes, type: "favorite", key: "favorite" };
   }
 
-  private async showMessages(): Promise<undefined> {
-    const { messageList } = this.store;
+  private async showMessages(): Promise<CategoryList | undefined> {
+    const { messageList, noteList } = this.store;
     messageList.setShowMessagesItem(true);
     await this.store.requireSettings().setBool("leftPane.showMessages", true);
     await messageList.refreshMessages();
-    return undefined;
+    // The hits of a search would stay in their place.
+    return noteList.requestedList.type === "searchResult" ? { notes: [], type: "normal", key: "message" } : undefined;
   }
 }
