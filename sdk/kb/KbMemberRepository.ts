@@ -8,8 +8,10 @@ export class KbMemberRepository extends Repository<KbMemberEntity, [kbGuid: stri
     super(container, "kbMembers", KbMemberEntity);
   }
 
-  query(kbGuid: string): Promise<KbMemberEntity[]> {
-    return this.table.where({ kbGuid }).toArray();
+  /** By name: the rows lie in the order of the users' guids. */
+  async query(kbGuid: string): Promise<KbMemberEntity[]> {
+    const members = await this.table.where({ kbGuid }).toArray();
+    return members.sort((a, b) => a.alias.localeCompare(b.alias));
   }
 
   reset(kbGuid: string, list: KbMemberEntity[]): Promise<void> {
