@@ -77,7 +77,9 @@ export const StyledTreeItem = observer(function StyledTreeItem(props: StyledTree
         <TreeItemInput label={item.label} edit={edit} invalid={!!errorText} onError={setErrorText} />
       ) : (
         <>
-          <span className="orvella-label">{item.label}</span>
+          <span className="orvella-label" title={item.label}>
+            {item.label}
+          </span>
           {item.labelSub && <span className="label-sub">{item.labelSub}</span>}
           <span className="secondary">
             <RowButtons {...props} />
