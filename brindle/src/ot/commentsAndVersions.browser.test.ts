@@ -261,6 +261,17 @@ test("a version holds what was typed last, also in a note that the service doesn
   expect(docData2Text(await ann.editor.getVersion(version))).toBe("typed last");
 });
 
+test("undo brings back no words that a revert has brought back already", async () => {
+  const note = await SharedNote.create(["one two"]);
+  const ann = await note.open("ann");
+  const { version } = await ann.editor.createVersion("", false);
+  ann.editor.deleteBlockText(ann.block(0), 0, 4);
+  await ann.editor.revertVersion(version);
+  await note.expectEverywhere([ann], ["one two"]);
+  ann.editor.undo();
+  expect(ann.texts()).toEqual(["one two"]);
+});
+
 test("the history shows what changed, and a revert keeps the present state as a version", async () => {
   const note = await SharedNote.create(["first"]);
   const onLoad = vi.fn();

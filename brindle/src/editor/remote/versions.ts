@@ -59,6 +59,8 @@ export async function revertVersion(editor: Editor, version: number): Promise<vo
   // The present state is kept as a version, too.
   await ensureSent(editor);
   await editor.otClient.revertVersion(version);
+  // To take back an older deletion would bring the words a second time.
+  editor.undoState.reset();
 }
 
 /** Without a container the history fills the window. */
