@@ -8,6 +8,8 @@ import { ToolbarBadge } from "./ToolbarBadge.tsx";
 const Face = styled(PanelButton)(({ theme }) => ({
   width: 32,
   borderRadius: 8,
+  // Safari reports no leaving after the icon under the pointer was replaced, and the tip would stay.
+  "& svg": { pointerEvents: "none" },
   "&.saved": {
     color: "#28D17B",
     backgroundColor: `color-mix(in srgb, ${theme.backgroundColor.rightPaneToolbarButtonSaveSuccess} 16%, transparent)`,
