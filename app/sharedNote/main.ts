@@ -9,6 +9,7 @@ import { drawPreview, getAvailablePreviewFiles } from "../editorext/files/previe
 import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.ts";
 import { PAPER } from "../tools/exports/paper.ts";
 import { getServerUrl } from "../viewers/editor/getServerUrl.ts";
+import { gotoAndHighlightBlock } from "../viewers/editor/gotoAndHighlightBlock.ts";
 import { readMarkdown } from "../viewers/legacy/page/readLines.ts";
 import { avatarOf, createGuestCallbacks, type Person } from "./createGuestCallbacks.ts";
 import { showUnsentTexts } from "./showUnsentTexts.ts";
@@ -114,7 +115,14 @@ function connect(host: HTMLElement, start: MemberStart): void {
       ...createGuestCallbacks(start.people),
       onGetPreviewInfo: showFile,
       onWikiLinkClicked: openLinkedNote,
-      onLoad: showUnsent,
+      onLoad(loaded) {
+        showUnsent();
+        const block = loaded.getBlockById(calledTo);
+        // The note's folded sections close first.
+        if (block) loaded.later(() => gotoAndHighlightBlock(block));
+        // The note may be loaded anew when its reader has long gone on.
+        calledTo = "";
+      },
       // Of the whole document, and so also when another tab has set text aside.
       onRevertVersion: showUnsent,
       onError(_editor, error) {
@@ -147,6 +155,8 @@ function connect(host: HTMLElement, start: MemberStart): void {
   });
 }
 
+/** The block to which a message leads. */
+let calledTo = new URLSearchParams(location.search).get("blockId") ?? "";
 // Whoever copies the address must not pass on the token in it, which signs its holder in.
 history.replaceState(null, "", location.pathname);
 

@@ -23,7 +23,8 @@ export function callTo(
   blockId?: unknown,
 ): void {
   const isOutsider = kbs.role(receiver, note.kbGuid) === ROLE.none;
-  const link = { code: LINK_MENTION_CODE, link: `${notePagePath(note)}?tokenId={tokenId}` };
   const place = typeof blockId === "string" ? { blockId: blockId.slice(0, MAX_ID_LENGTH) } : undefined;
+  const more = place ? `&${new URLSearchParams(place).toString()}` : "";
+  const link = { code: LINK_MENTION_CODE, link: `${notePagePath(note)}?tokenId={tokenId}${more}` };
   messages.sendAbout(note, sender, receiver, { ...content, note: isOutsider ? link : place });
 }

@@ -89,6 +89,13 @@ test("the message about a mention leads to its line, or to that of its comment, 
     { blockId: "_latest" },
     { blockId: "_first" },
   ]);
+
+  const outsider = await server.signUp();
+  await ann.post(`/ks/note/${note.path}/members`, { members: [outsider.userId], permission: "r" });
+  await editor.write(1, { op: ["blocks", 0, { i: line("_his", outsider.userId, 5) }] });
+  await ann.post(`/ks/note/${note.path}/members/messages`, { messageType: 0, receiverIds: [outsider.userId] });
+  const [, mention] = await outsider.get<{ note: string }[]>("/orvmessage/messages?version=0");
+  expect(mention?.note).toContain("?tokenId={tokenId}&blockId=_his");
 });
 
 test("a share link keeps its address and holds to its password, friends, reading limit and expiry", async () => {
