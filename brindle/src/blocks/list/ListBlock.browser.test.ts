@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { clickAt } from "../../../testing/input.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
+import { dragPointer, sendPointerEvent } from "../../../testing/pointer.ts";
 import { getCheckboxRect } from "./listMarker.ts";
 
 describe("keys in a list", () => {
@@ -73,6 +74,33 @@ test("an item is deleted with its children, or they find a new parent", async ()
   expect(e.texts()).toEqual(["1. a", "  1. b", "  2. d", "2. e"]);
   e.editor.deleteBlock(e.block(0), { localAction: true, withChildren: true });
   expect(e.texts()).toEqual(["1. e"]);
+});
+
+test.each([
+  ["whoever writes elsewhere writes on there", "notes‸", ["notes!‸", "[x] buy milk"]],
+  ["what is selected isn't written over", "«notes»", ["notes", "[x] !‸buy milk"]],
+])("ticking a box: %s", async (_name, line, lines) => {
+  const e = await openEditor([line, "[ ] buy milk"]);
+  const box = getCheckboxRect(e.block(1));
+  await clickAt(box.x + box.width / 2, box.y + box.height / 2);
+  await e.type("!");
+  expect(e.lines()).toEqual(lines);
+});
+
+test("a drag that begins on a box selects, also for who writes elsewhere", async () => {
+  const e = await openEditor(["notes‸", "[ ] buy milk", "[ ] pay rent"]);
+  const { x, y } = getCheckboxRect(e.block(1));
+  await dragPointer({ x: x + 5, y: y + 5 }, { x: x + 7, y: y + 7 }, e.block(2));
+  expect(getSelection()?.toString()).toMatch(/^buy milk\s/);
+  expect(e.texts()).toEqual(["notes", "[ ] buy milk", "[ ] pay rent"]);
+});
+
+test("a press on a box with Shift selects up to its item", async () => {
+  const e = await openEditor(["notes‸", "more", "[ ] buy milk"]);
+  const { x, y } = getCheckboxRect(e.block(2));
+  const press = { button: "left", clickCount: 1, modifiers: 8 };
+  for (const type of ["mousePressed", "mouseReleased"]) await sendPointerEvent(type, { x: x + 5, y: y + 5 }, press);
+  expect(getSelection()?.toString()).toContain("more");
 });
 
 test("a click on the box ticks it and tells the host; one on the text, or by a reader, does not", async () => {

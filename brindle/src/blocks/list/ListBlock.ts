@@ -13,7 +13,7 @@ import { getFixedButtons } from "./listButtons.ts";
 import { executeListCommand } from "./listCommands.ts";
 import { getCheckStatus, getLi, getListItem, isTextOnly, setTextOnly, showListFields } from "./listElement.ts";
 import { handleListKeydown } from "./listKeys.ts";
-import { clearListHover, handleCheckboxClick, trackMarkerHover } from "./listMarker.ts";
+import { clearListHover, handleCheckboxClick, handleCheckboxPress, trackMarkerHover } from "./listMarker.ts";
 import { toMindmap } from "./mindmap/Mindmap.ts";
 import { isViewingAsMindmap } from "./mindmap/mindmapMarks.ts";
 import { listTree } from "./pageLists.ts";
@@ -111,6 +111,7 @@ export const listBlock: BlockClass = {
   handleKeydownEvent: handleListKeydown,
   // A map takes no paste: it would land in a text that nobody sees.
   handlePaste: isViewingAsMindmap,
+  handleBlockMouseDown: handleCheckboxPress,
   handleBlockClicked: handleCheckboxClick,
   handleBlockMouseMove: trackMarkerHover,
   getContextMenuData: () => [],

@@ -2,6 +2,7 @@
 import { getEditor } from "../../editor/registry.ts";
 import { getRangeRect } from "../../utils/dom.ts";
 import { createRange } from "../blockText.ts";
+import { isCollapsed } from "../selection/readSelection.ts";
 import { createBulletMask, isBulletMask, removeBulletMask } from "./bulletMask.ts";
 import { toggleCheckbox } from "./checkbox.ts";
 import { getLi, getOL, isCheckbox, isOrdered, isTextOnly } from "./listElement.ts";
@@ -50,6 +51,33 @@ export function trackMarkerHover(block: HTMLElement, event: MouseEvent): boolean
     getOL(block).classList.add("list-hover");
     if (!getEditor(block).options.disableListBulletClick) createBulletMask(block, getBulletRect(block));
   }
+  return true;
+}
+
+/** A press keeps the caret where it is, but a drag from there selects: Chromium asks again when that begins. */
+function refuseCaret(): void {
+  const refuse = (event: Event) => {
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  addEventListener("selectstart", refuse, { capture: true, once: true });
+  setTimeout(() => removeEventListener("selectstart", refuse, { capture: true }));
+}
+
+/**
+ * Whoever ticks a box while writing elsewhere writes on there: the browser would put the caret into the item. On a phone the
+ * keyboard would come with it, over half of the list.
+ */
+export function handleCheckboxPress(block: HTMLElement, event: MouseEvent): boolean {
+  const isOnBox = isCheckbox(block) && !isTextOnly(block) && isOnListMarker(block, event);
+  const editor = getEditor(block);
+  // What is selected goes with the press as ever: the page would scroll back to it, and the next key would replace it. With
+  // Shift, the press selects up to the item.
+  const selects = event.shiftKey || !isCollapsed() || editor.getAgentSelector().isSelected();
+  if (!isOnBox || selects) return isOnBox;
+  const { isMobile } = editor.options;
+  if (!isMobile && document.activeElement === editor.rootContainer()) refuseCaret();
+  else if (isMobile || editor.isInEditor(document.activeElement)) event.preventDefault();
   return true;
 }
 
