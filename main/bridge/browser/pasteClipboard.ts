@@ -2,6 +2,7 @@ import { createPasteEvent } from "../../../base/index.ts";
 
 /** Stands in for the browser's paste command, which a page may not give. The browser may ask the user first. */
 export async function pasteClipboard(): Promise<void> {
+  const target = document.activeElement;
   const clipboardData = new DataTransfer();
   // As in a paste of the browser's own, or a part of a note would arrive without what only our notes have.
   const clipboard: { read(options: { unsanitized: string[] }): Promise<ClipboardItems> } = navigator.clipboard;
@@ -12,5 +13,6 @@ export async function pasteClipboard(): Promise<void> {
       else clipboardData.items.add(new File([content], `image.${type.replace(/.*\//, "")}`, { type }));
     }
   }
-  document.activeElement?.dispatchEvent(createPasteEvent(clipboardData));
+  // Whoever has gone on to another note meanwhile doesn't want it there.
+  if (document.activeElement === target) target?.dispatchEvent(createPasteEvent(clipboardData));
 }
