@@ -1,5 +1,6 @@
 // An input method that composes over a selection rewrites the page in ways that the editor cannot follow. So the editor
 // looks away until it is done, rebuilds that stretch from the document, and then makes the edit itself.
+import { isEqual } from "es-toolkit";
 import { assert, composeOps, type DocData, type DocOp, getContainerBlocks } from "../../../commons/index.ts";
 import { getBlockId, getBlockRichText } from "../blocks/blockElement.ts";
 import { isTextTypeBlock } from "../blocks/blockKinds.ts";
@@ -122,7 +123,16 @@ function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, tex
   if (input || !isAndroid) repairDamagedRange(editor, lock);
   editor.compositionLockData = null;
   // As one: a new table is built from the present document, and would get the later edits of its cells twice.
-  if (lock.remoteOps.length > 0) editor.updateDocumentByRemoteOps(composeOps(lock.remoteOps), false, lock.doc);
+  if (lock.remoteOps.length > 0) {
+    editor.updateDocumentByRemoteOps(composeOps(lock.remoteOps), false, lock.doc);
+    // A block that was inserted here meanwhile, such as a table, is in none of the two.
+    const shown = getAllBlocks(editor.rootContainer());
+    const isInStep = isEqual(
+      shown.map(getBlockId),
+      editor.data().blocks.map(({ id }) => id),
+    );
+    if (!isInStep) editor.redrawDocument();
+  }
   if (isAndroid && !input) return true;
 
   const block = place && editor.getBlockById(place.blockId);

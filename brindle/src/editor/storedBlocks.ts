@@ -27,8 +27,10 @@ export function getBlockDataFromDoc(editor: Editor, block: HTMLElement): BlockDa
 }
 
 export function getChildContainerData(editor: Editor, id: string): DocBlock[] {
-  // While remote changes are held back, the page follows the document as it was before them.
-  const blocks = getContainerBlocks(editor.compositionLockData?.doc ?? editor.data(), id);
+  // While remote changes are held back, the page follows the document as it was before them. That lacks what is inserted
+  // here meanwhile.
+  const before = editor.compositionLockData?.doc;
+  const blocks = (before && getContainerBlocks(before, id)) ?? getContainerBlocks(editor.data(), id);
   assert(blocks, `the document has no container ${id}`);
   return blocks;
 }

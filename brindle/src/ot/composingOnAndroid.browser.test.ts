@@ -71,3 +71,25 @@ test("a word keeps its place when another writes before it in the same line", as
   expect(ann.lines()[0]).toBe("zero one two‸ three");
   await expect.poll(() => bob.texts()[0]).toBe("zero one two three");
 });
+
+test("a table that is inserted in the middle of a word shows", async () => {
+  const note = await SharedNote.create(["one", ""]);
+  const ann = await note.open("ann");
+  await ann.select(1, 0);
+  await ann.compose(["t", "ta"]);
+  const table = ann.editor.insertTable(1, 1, 1);
+  expect(table.querySelector("td")).not.toBeNull();
+});
+
+test("and stays when another writes meanwhile", async () => {
+  const note = await SharedNote.create(["one", "two ", "three"]);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  await ann.select(1, -1);
+  await ann.compose(["t", "ta"]);
+  bob.editor.insertBlockText(bob.block(0), 0, "zero ");
+  await expect.poll(() => ann.editor.compositionLockData?.remoteOps).toHaveLength(1);
+  ann.editor.insertTable(2, 1, 1);
+  await ann.compose(["tab"], "table");
+  expect(ann.lines()).toEqual(["zero one", "two table‸", "<table>", "three"]);
+  await note.expectEverywhere([ann, bob], ["zero one", "two table", "<table>", "three"]);
+});
