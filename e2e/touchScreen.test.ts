@@ -12,7 +12,7 @@ async function useFinger({ context, page }: BrowserClient) {
     session.send("Input.dispatchTouchEvent", { type, touchPoints });
 }
 
-test("menus that a finger opens stay open, and it drags the edge of a pane", async () => {
+test("menus that a finger opens stay open, it drags the edge of a pane, and a swipe stays in the application", async () => {
   const client = await openBrowserClient(inject("serverUrl"), { hasTouch: true });
   onTestFinished(() => client.dispose());
   const { page } = client;
@@ -49,6 +49,17 @@ test("menus that a finger opens stay open, and it drags the edge of a pane", asy
   await touch("touchMove", { x: x + 43, y: y + 300 });
   await touch("touchEnd");
   expect((await edge.boundingBox())?.x).toBe(x + 40);
+
+  // The browser would go back to the page before.
+  const url = page.url();
+  await page.goto("data:text/html,before");
+  await page.goto(url);
+  await list.row("Plan").waitFor();
+  await touch("touchStart", { x: 700, y: 500 });
+  for (let way = 20; way <= 500; way += 20) await touch("touchMove", { x: 700 + way, y: 500 });
+  await touch("touchEnd");
+  await delay(500);
+  expect(page.url()).toBe(url);
 });
 
 test("an iPad, which tells of no long press, opens a note's menu by one", async () => {
