@@ -34,6 +34,21 @@ test.each(["within a frame", "in the next frame"])(
   },
 );
 
+test("a swipe ends at a pane, however far it went", async () => {
+  await page.viewport(390, 844);
+  renderPage(<NarrowScreenScroller>panes</NarrowScreenScroller>);
+  const scroller = page.getByText("panes").element().parentElement as HTMLElement;
+  toggleActivePane(PaneType.NODE_VIEWER);
+  await next(scroller, "scroll");
+  const noteLeft = scroller.scrollLeft;
+  scroller.scrollLeft = noteLeft - 60;
+  expect(scroller.scrollLeft).toBe(noteLeft);
+  scroller.scrollLeft = noteLeft - 200;
+  const listLeft = scroller.scrollLeft;
+  toggleActivePane(PaneType.NODE_LIST);
+  expect(scroller.scrollLeft).toBe(listLeft);
+});
+
 test("a list that comes late leaves the focus in the dialog that one writes in meanwhile", async () => {
   renderPage(
     <NarrowScreenScroller>

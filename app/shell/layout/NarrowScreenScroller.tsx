@@ -14,7 +14,16 @@ const PANE_SELECTORS = {
   [PaneType.NODE_VIEWER]: ".orvella-right-pane",
 };
 
-const Scroller = styled("div")({ position: "absolute", inset: 0, overflow: "auto hidden", scrollbarWidth: "none" });
+const Scroller = styled("div")({
+  position: "absolute",
+  inset: 0,
+  overflow: "auto hidden",
+  scrollbarWidth: "none",
+  scrollSnapType: "x mandatory",
+});
+
+/** Lies where a pane is: a swipe ends at its start, or within it when it is wider than the phone, but never between two. */
+const PaneArea = styled("div")({ position: "absolute", top: 0, height: 1, scrollSnapAlign: "start" });
 
 /**
  * A phone is narrower than the panes side by side. They then scroll sideways, so that the note is not squeezed out, and
@@ -71,7 +80,12 @@ export const NarrowScreenScroller = observer(function NarrowScreenScroller({ chi
   const minWidth = `calc(${leftPx + middlePx}px + min(100%, ${MIN_NOTE_PANE_PX}px))`;
   return (
     <Scroller ref={scroller} onScroll={handleScroll}>
-      <div style={{ position: "relative", height: "100%", minWidth }}>{children}</div>
+      <div style={{ position: "relative", height: "100%", minWidth }}>
+        <PaneArea style={{ left: 0, width: leftPx }} />
+        <PaneArea style={{ left: leftPx, width: middlePx }} />
+        <PaneArea style={{ left: leftPx + middlePx, right: 0 }} />
+        {children}
+      </div>
     </Scroller>
   );
 });
