@@ -37,7 +37,7 @@ export class UndoAction {
 
   constructor(
     way: DocOp = null,
-    readonly typing?: Typing,
+    public typing?: Typing,
   ) {
     this.ways = way ? [way] : [];
   }

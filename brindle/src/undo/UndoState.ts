@@ -1,5 +1,5 @@
 import { assert, type DocOp, DocType, type LetterPlace } from "../../../commons/index.ts";
-import { type CaretPos, EMPTY_CARET_POS } from "../interface/CaretPos.ts";
+import { type CaretPos, EMPTY_CARET_POS, isEqualCaretPos } from "../interface/CaretPos.ts";
 import { toError } from "../interface/errors.ts";
 import type { Change } from "./Change.ts";
 import { type Amendment, type Typing, UndoAction } from "./UndoAction.ts";
@@ -21,6 +21,8 @@ export class UndoState {
   private caretPos: CaretPos[] = [];
   /** Steps after which the caret may still be moved by whoever made them. */
   private unsettled: UndoAction[] = [];
+  /** Has removed the words that the next text replaces. */
+  private replacing: UndoAction | undefined;
   /** Blocks react to a replay with edits of their own. Recording those would drop the steps still to redo. */
   private replaying = false;
 
@@ -43,6 +45,20 @@ export class UndoState {
     this.settle();
     this.caretPos = [];
     this.rememberCaretPos();
+    // An input method begins only after the key that has removed the words.
+    if (this.replacing && !isEqualCaretPos(this.replacing.afterCaretPos, this.lastCaretPos()))
+      this.replacing = undefined;
+  }
+
+  /** Removes the selected words for the text that is typed next: both are one step, without what was done before. */
+  replace<Result>(remove: () => Result): Result {
+    const [last] = this.getNearest();
+    if (last) last.typing = undefined;
+    const result = remove();
+    this.settle();
+    const [removal] = this.getNearest();
+    if (removal !== last) this.replacing = removal;
+    return result;
   }
 
   reset(): void {
@@ -70,7 +86,10 @@ export class UndoState {
     const action = new UndoAction(change.inverse, typing);
     action.beforeCaretPos = action.afterCaretPos = this.host.getCaretPos();
     const last = this.actions.at(-1);
-    if (last?.combinable(action)) {
+    const isReplacing = typing !== undefined && last !== undefined && last === this.replacing;
+    this.replacing = undefined;
+    if (isReplacing) last.typing = typing;
+    if (isReplacing || last?.combinable(action)) {
       this.append(last, this.actions.at(-2), change.inverse);
       last.afterCaretPos = action.afterCaretPos;
       this.settleLater(last);

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { createTableDoc, putCaret, readCells } from "../../testing/tables.ts";
 import { insertRow } from "../blocks/table/structureEdits.ts";
+import { sendToBrowser } from "../../testing/input.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
 import { RichTextDocument } from "../text/RichTextDocument.ts";
 
@@ -36,6 +37,14 @@ test.each([
   { name: "Enter is a step of its own", start: ["a‸b"], keys: "Enter c", undone: ["a\n‸b", "a‸b"] },
   { name: "joining two blocks is one step", start: ["# a", "‸b"], keys: "Backspace", undone: ["# a\n‸b"] },
   { name: "a format over blocks is one step", start: ["«a", "b»"], keys: "Control+b", undone: ["‸a\nb"] },
+  { name: "typing over a word is one step", start: ["a «b» c"], keys: "x y", undone: ["a ‸b c"] },
+  {
+    name: "typing over a letter is a step of its own",
+    start: ["abc‸"],
+    keys: "Backspace Shift+ArrowLeft x",
+    undone: ["a‸b", "abc‸"],
+  },
+  { name: "typing over blocks is one step", start: ["a«b", "- c", "d»e"], keys: "x y", undone: ["a‸b\n- c\nde"] },
   { name: "deleting over blocks is one step", start: ["a«b", "- c", "d»e"], keys: "Delete", undone: ["a‸b\n- c\nde"] },
 ])("$name", async ({ start, keys, undone }) => {
   const e = await openEditor(start);
@@ -44,6 +53,14 @@ test.each([
   expect(await undoAll(e)).toEqual(undone);
   await e.press(...undone.map(() => "Control+y"));
   expect(e.texts()).toEqual(end);
+});
+
+test("writing over a word by an input method is one step", async () => {
+  const e = await openEditor(["给 «张伟» 付款"]);
+  await sendToBrowser("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "Process", windowsVirtualKeyCode: 229 });
+  await e.compose(["w", "wang"], "王芳");
+  expect(e.lines()).toEqual(["给 王芳‸ 付款"]);
+  expect(await undoAll(e)).toEqual(["给 ‸张伟 付款"]);
 });
 
 test("redo puts the caret behind the change, and a new change ends redo", async () => {

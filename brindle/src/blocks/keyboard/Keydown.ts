@@ -164,7 +164,7 @@ function handleMultiBlockKey(editor: Editor, detail: BlockSelection, event: Keyb
     clearSelection(detail, { merge: event.key !== "Enter" });
     return true;
   }
-  keepingLook(editor, detail, () => clearSelection(detail, { merge: true }));
+  editor.undoState.replace(() => keepingLook(editor, detail, () => clearSelection(detail, { merge: true })));
   editor.undoState.rememberCaretPos();
   const { startBlock } = getSelectionDetail(editor);
   return !(startBlock && isTextTypeBlock(startBlock) && editor.isBlockWritable(startBlock));

@@ -72,11 +72,16 @@ function replaceByParagraph(editor: Editor, block: HTMLElement): boolean {
 
 function replaceSelection(editor: Editor, detail: BlockSelection, event: KeyboardEvent): boolean {
   const block = detail.startBlock;
-  if (!isTextTypeBlock(block)) return !(replaceByParagraph(editor, block) && isPrintableKey(event.key));
+  if (!isTextTypeBlock(block)) {
+    const replace = () => replaceByParagraph(editor, block);
+    if (isPrintableKey(event.key)) return !editor.undoState.replace(replace);
+    replace();
+    return true;
+  }
   if (processMultiSelectionQuickInput(editor, event, detail)) return true;
   const clear = () =>
     clearingCommentedText(editor, detail, () => deleteAndPlaceCaret(block, detail.startOffset, detail.endOffset));
-  if (isPrintableKey(event.key)) keepingLook(editor, detail, clear);
+  if (isPrintableKey(event.key)) editor.undoState.replace(() => keepingLook(editor, detail, clear));
   else clear();
   return isDeletingKey(event);
 }

@@ -138,7 +138,9 @@ export class AgentSelector {
   handleMultiBlocksEvent(event: KeyboardEvent): boolean {
     if (hasCtrlOrCmdOnly(event)) return false;
     if (!isPrintableKey(event.key) && !isBackspace(event) && !isDelete(event) && !isEnterOnly(event)) return false;
-    this.deleteSelectedContents();
+    const empty = () => this.deleteSelectedContents();
+    if (isPrintableKey(event.key)) this.editor.undoState.replace(empty);
+    else empty();
     return true;
   }
 

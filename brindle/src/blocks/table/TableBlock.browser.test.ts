@@ -167,6 +167,10 @@ describe("selected cells", () => {
     const e = await openEditor(createTableDoc(PLAIN));
     selectCells(e, 0, 1, 1, 2);
     await e.press("Shift+x");
+    expect(readCells(e)).toEqual(["a|X|", "d||", "g|h|i"]);
+    await e.press("Control+z");
+    expect(readCells(e)).toEqual(PLAIN);
+    await e.press("Control+y");
     selectCells(e, 2, 0, 2, 0);
     await e.press("Delete");
     selectCells(e, 2, 1, 2, 2);
