@@ -50,6 +50,17 @@ test("typing, levels, ticks, headings and split rows are taken back in their tur
   expect(history.redo()).toBe(false);
 });
 
+test("a box shows whether its tick was taken back", () => {
+  document.body.innerHTML = '<div><input type="checkbox">Buy</div>';
+  const box = document.querySelector("input");
+  const history = new OutlineHistory();
+  history.begin();
+  box?.click();
+  box?.toggleAttribute("checked", box.checked);
+  expect([history.undo(), box?.checked]).toEqual([true, false]);
+  expect([history.redo(), box?.checked]).toEqual([true, true]);
+});
+
 test("what somebody else has written meanwhile isn't taken back, and one's own words beside it are", () => {
   document.body.contentEditable = "true";
   document.body.innerHTML = "<div>one</div><div>two</div>";

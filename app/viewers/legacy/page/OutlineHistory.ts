@@ -38,6 +38,8 @@ function revert({
     const isFolded = element.classList.contains(FOLDED);
     if (oldValue === null) element.removeAttribute(name);
     else element.setAttribute(name, oldValue);
+    // Once it was pressed, its attribute no longer tells the browser what to show.
+    if (name === "checked" && element instanceof HTMLInputElement) element.checked = oldValue !== null;
     // Folding is no edit.
     if (isFolded !== element.classList.contains(FOLDED)) element.classList.toggle(FOLDED, isFolded);
   } else {
