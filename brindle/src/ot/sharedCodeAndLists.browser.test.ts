@@ -33,6 +33,8 @@ test("a mind map follows what somebody else writes, and closes when they delete 
   await bob.select(1, -1);
   await bob.type("x\ny");
   await expect.poll(() => find(".editor-mindmap-node")).toEqual(["a", "bx", "y", "c"]);
+  expect(bob.stored(0).viewAsMindmap).toBe(true);
+  expect(bob.editor.rootElement.querySelector(".editor-mindmap-node")).toBeNull();
   bob.editor.deleteBlock(bob.block(0), { localAction: true });
   await expect.poll(() => find(".editor-hidden, .editor-mindmap-node")).toEqual([]);
 });

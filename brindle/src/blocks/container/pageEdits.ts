@@ -125,8 +125,8 @@ export function updateBlockData(container: HTMLElement, index: number, data: Blo
 
 export function remoteUpdateBlockData(container: HTMLElement, index: number, data: BlockData): void {
   const block = getBlockByIndex(container, index);
-  // Somebody else's folding must not hide what this user is reading; it shows when the note is next opened.
-  keepField(block, "headingCollapsed", data.headingCollapsed);
+  // Somebody else's folding or mind map must not hide what this user is reading; it shows when the note is next opened.
+  for (const key of ["headingCollapsed", "viewAsMindmap"] as const) keepField(block, key, data[key]);
   showData(block, data);
 }
 

@@ -6,6 +6,7 @@ import type { BlockData } from "../../text/BlockData.ts";
 import { addClass, createElement } from "../../utils/dom.ts";
 import type { BlockClass } from "../BlockClass.ts";
 import { initElement } from "../text-element/TextElement.ts";
+import { getKeptField } from "../keptFields.ts";
 import { textHooks } from "../TextBlock.ts";
 import { removeBulletMask } from "./bulletMask.ts";
 import { notifyCheckboxChanged, setCheckStatus } from "./checkbox.ts";
@@ -14,7 +15,7 @@ import { executeListCommand } from "./listCommands.ts";
 import { getCheckStatus, getLi, getListItem, isTextOnly, setTextOnly, showListFields } from "./listElement.ts";
 import { handleListKeydown } from "./listKeys.ts";
 import { clearListHover, handleCheckboxClick, handleCheckboxPress, trackMarkerHover } from "./listMarker.ts";
-import { toMindmap } from "./mindmap/Mindmap.ts";
+import { closeMindmap, toMindmap } from "./mindmap/Mindmap.ts";
 import { isViewingAsMindmap } from "./mindmap/mindmapMarks.ts";
 import { listTree } from "./pageLists.ts";
 
@@ -77,6 +78,9 @@ export const listBlock: BlockClass = {
     removeBulletMask(getEditor(block), block, { forcedRemove: true });
     showData(getEditor(block), block, data);
     textHooks.updateBlockData(block, data);
+    // Only an undo or redo of the choice comes here, for the buttons store what the page shows already.
+    if (!data.viewAsMindmap !== !getKeptField(block, "viewAsMindmap"))
+      (data.viewAsMindmap ? toMindmap : closeMindmap)(block);
   },
 
   updateBlockText(block, text, holdsCaret) {

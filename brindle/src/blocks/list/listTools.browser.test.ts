@@ -177,6 +177,10 @@ describe("the mind map", () => {
     e.editor.editorElement.scrollTop = 0;
     await clickOn(await findShown(".editor-mindmap-close-button"));
     expect([labels(), hidden(), e.stored(1).viewAsMindmap]).toEqual([[], [], false]);
+    await e.press("Control+z");
+    expect(labels()).not.toEqual([]);
+    await e.press("Control+y");
+    expect([labels(), hidden()]).toEqual([[], []]);
     await expect.poll(() => document.querySelector(".to-mindmap-highlight")).toBeNull();
   });
 

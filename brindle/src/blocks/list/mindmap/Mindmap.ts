@@ -113,3 +113,7 @@ export function toMindmap(item: HTMLElement, _options?: object, { saveData = fal
   // It is much higher than its list.
   first.scrollIntoView({ block: "nearest" });
 }
+
+export function closeMindmap(item: HTMLElement): void {
+  shownMaps.get(getRun(item)[0])?.dispose();
+}
