@@ -209,7 +209,13 @@ describe("replacing", () => {
     expect(e.texts()).toEqual(["⟦tag⟧", "ab$&c-ab$&c", "ab", "- aab$&c"]);
     expect(spans(".editor-search-result-highlight")).toEqual(["0-5", "6-11", "1-6"]);
     expect(onReplaceAll).toHaveBeenCalledWith(e.editor, 3, "ab", "ab$&c");
-    e.editor.undo();
+    const after = e.texts();
+    await e.press("Control+z");
     expect(e.texts()).toEqual(before);
+    await e.press("Control+Shift+z");
+    expect(e.texts()).toEqual(after);
+    // Whoever comes back to the panel later means its fields.
+    await e.press("Escape", "Control+f", "Control+z");
+    expect(e.texts()).toEqual(after);
   });
 });

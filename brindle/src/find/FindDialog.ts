@@ -1,7 +1,13 @@
 import { commandKeyOf, type Disposer } from "../../../base/index.ts";
 import { getParentBlock } from "../blocks/container/navigation.ts";
 import { cancelEvent } from "../blocks/keyboard/cancelEvent.ts";
-import { hasCtrlOrCmdOnly, isControlEvent, isEnterOnly, isEscape } from "../blocks/keyboard/keyboardTypes.ts";
+import {
+  hasCtrlOrCmd,
+  hasCtrlOrCmdOnly,
+  isControlEvent,
+  isEnterOnly,
+  isEscape,
+} from "../blocks/keyboard/keyboardTypes.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { findAgain } from "../editor/selection.ts";
 import type { SelectionState } from "../editor/SelectionState.ts";
@@ -27,10 +33,13 @@ export class FindDialog {
   private lastMatch: SelectionState | null = null;
   /** The search that waits for a pause: for a new text, or again because the note has changed. */
   private pending: { isForNewText: boolean; cancel: Disposer } | null = null;
+  /** Which of the note's steps are replacements that were made since something was last typed in the panel. */
+  private replacements = { start: 0, end: 0 };
 
   constructor(private readonly editor: Editor) {
     const { root, findField, buttons } = this.panel;
     listenToKeys(root, (event) => this.handleKey(event));
+    root.addEventListener("input", () => this.forgetReplacements());
     findField.addEventListener("input", (event) => (event.isComposing ? this.cancelSearch() : this.searchSoon()));
     findField.addEventListener("compositionend", () => this.searchSoon());
     buttons.prev.addEventListener("click", () => this.gotoPrev());
@@ -44,6 +53,7 @@ export class FindDialog {
 
   show({ showFindAndReplace = false } = {}): void {
     const { editor, panel } = this;
+    this.forgetReplacements();
     if (editor.hasFocus() || !this.isVisible()) {
       this.origin = editor.saveSelectionState();
       const selected = editor.hasFocus() ? editor.getSelectedText() : "";
@@ -134,8 +144,33 @@ export class FindDialog {
     else if (isEnterOnly(event) && event.target === findField) this.findNext();
     else if (shortcut === "f") focusField(findField);
     else if (shortcut === "h") this.showReplace();
-    else return;
+    else if (!this.undoOrRedo(event)) return;
     cancelEvent(event);
+  }
+
+  /** @returns false when the browser is to take back what was typed in the fields, or to bring it again. */
+  private undoOrRedo(event: KeyboardEvent): boolean {
+    const { editor } = this;
+    if (!hasCtrlOrCmd(event) || event.altKey || editor.isReadOnly()) return false;
+    const { start, end } = this.replacements;
+    const done = editor.undoState.countDone();
+    const key = commandKeyOf(event);
+    const isUndo = key === "z" && !event.shiftKey && done > start && done <= end;
+    const isRedo = key === (event.shiftKey ? "z" : "y") && done >= start && done < end && editor.undoState.canRedo();
+    if (isUndo) editor.undo();
+    else if (isRedo) editor.redo();
+    return isUndo || isRedo;
+  }
+
+  private rememberReplacement(): void {
+    const { start, end } = this.replacements;
+    const done = this.editor.undoState.countDone();
+    const isNext = done > start && done <= end + 1;
+    this.replacements = { start: isNext ? start : done - 1, end: done };
+  }
+
+  private forgetReplacements(): void {
+    this.replacements = { start: 0, end: 0 };
   }
 
   private searchSoon(): void {
@@ -193,8 +228,9 @@ export class FindDialog {
     // Nothing is replaced that the user has not seen marked.
     if (!mark || search !== this.oldText) return this.findNext();
     const isReplaced = !highlight.isReadonlyHighlight(mark) && replaceCurrentHighlightText(editor, search, replacement);
-    if (isReplaced) this.showResult();
-    else this.gotoNext();
+    if (!isReplaced) return this.gotoNext();
+    this.rememberReplacement();
+    this.showResult();
   }
 
   private replaceAll(): void {
@@ -202,6 +238,7 @@ export class FindDialog {
     const [search, replacement] = [this.panel.findField.value, this.panel.replaceField.value];
     const count = search && search !== replacement ? replaceAll(editor, search, replacement) : 0;
     if (count === 0) return;
+    this.rememberReplacement();
     this.cancelSearch();
     this.oldText = search;
     editor.clearHighlight({ keepReplaceResult: true });

@@ -114,7 +114,7 @@ export class UndoState {
   hasWritten(place: LetterPlace): boolean {
     let at: LetterPlace | null = place;
     const [newest] = this.getNearest();
-    const end = this.undoCursor === AT_END ? this.actions.length : this.undoCursor;
+    const end = this.countDone();
     const steps = [newest, ...this.actions.slice(Math.max(end - RECENT_STEPS, 0), end).toReversed()];
     for (const step of new Set(steps)) {
       if (!step) continue;
@@ -159,6 +159,11 @@ export class UndoState {
 
   canRedo(): boolean {
     return this.undoCursor !== AT_END && this.undoCursor < this.actions.length;
+  }
+
+  /** How many steps undo could take back. */
+  countDone(): number {
+    return this.undoCursor === AT_END ? this.actions.length : this.undoCursor;
   }
 
   /** Takes back the newest step that still has something to act on. */
@@ -228,7 +233,7 @@ export class UndoState {
   /** The steps that undo and redo would reach next. */
   private getNearest(): [done: UndoAction | undefined, undone: UndoAction | undefined] {
     if (this.currentGroup && !this.currentGroup.isEmpty) return [this.currentGroup, undefined];
-    const end = this.undoCursor === AT_END ? this.actions.length : this.undoCursor;
+    const end = this.countDone();
     return [this.actions[end - 1], this.actions[end]];
   }
 
