@@ -23,6 +23,16 @@ test("the first words on show are found in a table, behind a picture and within 
   ]);
 });
 
+test("the first words on show are found below a photo or empty lines beside a column that has ended above", () => {
+  document.body.innerHTML = `<main style="display: flex"><article style="flex: 1"><p>above</p>
+    <img style="display: block; width: 90%; height: 400px"><p>below</p>${"<p><br></p>".repeat(9)}<p>last</p></article>
+    <aside>links</aside></main><footer>imprint</footer>`;
+  const [picture, empty] = [document.querySelector("img"), document.querySelector("p:has(br)")];
+  const readBelow = (element: Element | null) =>
+    findTextBelow((element?.getBoundingClientRect().top ?? NaN) + 5)?.startContainer.textContent;
+  expect([picture, empty].map(readBelow)).toEqual(["below", "last"]);
+});
+
 const settle = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
 
 /** A window over the page, in which it is scrolled as in the application. */

@@ -59,12 +59,20 @@ export function showPlace(range: Range | undefined): void {
 export function findTextBelow(clientY: number): Range | undefined {
   const root = getShownRoot();
   const placeAt = (clientX: number) => caretAt({ clientX, clientY }, root);
+  const nodeAt = (clientX: number): Node => {
+    const { startContainer = root, startOffset = 0 } = placeAt(clientX) ?? {};
+    const [before, after] = [startContainer.childNodes[startOffset - 1], startContainer.childNodes[startOffset]];
+    // Browsers find a place on either side of a picture.
+    return before?.hasChildNodes() === false ? before : (after ?? startContainer);
+  };
+  // Measuring a long note, or a long table, from its start on would hold up who scrolls. Words may also stand in another
+  // column, beside a picture or an empty line, and what follows those isn't what one reads.
+  const margin = nodeAt(1);
+  let start = margin;
+  for (let clientX = LINE_PX; start.hasChildNodes() && clientX < innerWidth; clientX += LINE_PX)
+    start = nodeAt(clientX);
   const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-  // Measuring a long note, or a long table, from its start on would hold up who scrolls.
-  let [start, clientX] = [placeAt(1), 1];
-  while (!(start?.startContainer instanceof Text) && clientX < innerWidth) start = placeAt((clientX += LINE_PX));
-  const { startContainer = root, startOffset = 0 } = (clientX < innerWidth ? start : placeAt(1)) ?? {};
-  texts.currentNode = startContainer.childNodes[startOffset] ?? startContainer;
+  texts.currentNode = start.hasChildNodes() ? margin : start;
   do {
     if (!(texts.currentNode instanceof Text)) continue;
     const range = new Range();
