@@ -88,3 +88,14 @@ test("one writes on in a list while another device has changed other lines of it
   exec("insertText", "!");
   expect(document.body.innerHTML).toBe(write("Monday, the first", "Go home late").replace("Call", "Call!"));
 });
+
+test("one writes on beside the same words of a line that another device has changed, too, with others around it", () => {
+  document.body.contentEditable = "true";
+  const write = (first: string, line: string, last: string) => `<p>${first}</p><p>${line}</p><p>${last}</p>`;
+  document.body.innerHTML = write("Monday", "Call the bank today", "Go home");
+  getSelection()?.collapse(document.querySelectorAll("p")[1]?.firstChild ?? null, 13);
+  const changed = write("Monday, the first", "Please call the new bank today or tomorrow", "Go home late");
+  replacePage(changed);
+  exec("insertText", "!");
+  expect(document.body.innerHTML).toBe(changed.replace("bank", "bank!"));
+});

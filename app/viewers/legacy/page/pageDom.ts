@@ -199,8 +199,21 @@ function readCaret(): TextPlace | undefined {
   return range && readPlace(range);
 }
 
-/** The place beside the same words, in a page that may have got others. */
-const findCaret = ({ text, offset }: TextPlace) => findPlace(followGap(text, readText(document.body), offset));
+/** Where the same words are in another version of the text, which may have got others above, below and beside them. */
+export function followText({ text, offset }: TextPlace, now: string): number {
+  if (text === now) return offset;
+  const [words = [], others = []] = [text, now].map((each) => [...each.matchAll(/\w+|\W/g)]);
+  const places = matchItems(words.map(String), others.map(String));
+  // `followGap` knows one changed stretch, so it gets that between the nearest words that are the same.
+  const isBefore = (index: number) => (words[index]?.index ?? 0) < offset;
+  const before = places.findLastIndex((place, index) => place >= 0 && isBefore(index));
+  const after = places.findIndex((place, index) => place >= 0 && !isBefore(index));
+  const [start = 0, end] = [words[before]?.index, words[after]?.index];
+  const [otherStart = 0, otherEnd] = [others[places[before] ?? -1]?.index, others[places[after] ?? -1]?.index];
+  return otherStart + followGap(text.slice(start, end), now.slice(otherStart, otherEnd), offset - start);
+}
+
+const findCaret = (caret: TextPlace) => findPlace(followText(caret, readText(document.body)));
 
 /** Gives a function that leads back to where the caret is now, or beside the same words if their line was replaced. */
 export function keepPlace(): () => void {
