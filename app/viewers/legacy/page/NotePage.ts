@@ -13,6 +13,7 @@ import {
   getRange,
   goToEdge,
   keepPlace,
+  LINE_PX,
   replacePage,
   select,
   serializePage,
@@ -26,7 +27,6 @@ import { readCommandStatus } from "./styleCommands.ts";
 
 const STATUS_DELAY_MS = 100;
 const HEADINGS_DELAY_MS = 500;
-const ROW_PX = 20;
 const NEW_ROW_PX = 60;
 
 /** Also just below: in an outline, the row that Enter has begun comes into view with its first letter. */
@@ -92,7 +92,7 @@ export class NotePage {
   private enterView(): void {
     const { top } = getPartOnShow();
     const hit = getLastHit();
-    const line = top > 0 ? findTextBelow(top + ROW_PX) : undefined;
+    const line = top > 0 ? findTextBelow(top + LINE_PX) : undefined;
     if (hit && isOnShow(hit.getBoundingClientRect().bottom)) getSelection()?.collapse(hit.endContainer, hit.endOffset);
     else if (line) select(line);
   }

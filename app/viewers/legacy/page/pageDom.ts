@@ -1,6 +1,7 @@
 import DOMPurify from "dompurify";
-import { followGap, LOST_ID, matchItems } from "../../../../base/index.ts";
+import { LOST_ID, matchItems } from "../../../../base/index.ts";
 import { findCaretAt } from "../../../editorext/moveRangeToPoint.ts";
+import { findPlace, followText, readPlace, readText, type TextPlace } from "./textPlaces.ts";
 
 /** What the page builder and this script have added to the note, and the styles of a browser's dark mode. */
 const UNSAVED = [
@@ -160,57 +161,9 @@ export function caretAt(
   return range;
 }
 
-/** A place in the text of an element. */
-interface TextPlace {
-  text: string;
-  offset: number;
-}
-
-function readTextBefore(root: Element, node: Node, offset: number): string {
-  const range = new Range();
-  range.setStart(root, 0);
-  range.setEnd(node, offset);
-  return range.toString();
-}
-
-export const readText = (root: Element) => readTextBefore(root, root, root.childNodes.length);
-
-export function readPlace(range: Range, root = document.body): TextPlace {
-  return { text: readText(root), offset: readTextBefore(root, range.startContainer, range.startOffset).length };
-}
-
-export function findPlace(offset: number, root = document.body): Range | undefined {
-  let rest = offset;
-  const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-  while (texts.nextNode()) {
-    const node = texts.currentNode as Text;
-    if (rest <= node.length) {
-      const range = new Range();
-      range.setStart(node, rest);
-      return range;
-    }
-    rest -= node.length;
-  }
-  return undefined;
-}
-
 function readCaret(): TextPlace | undefined {
   const range = getRange();
   return range && readPlace(range);
-}
-
-/** Where the same words are in another version of the text, which may have got others above, below and beside them. */
-export function followText({ text, offset }: TextPlace, now: string): number {
-  if (text === now) return offset;
-  const [words = [], others = []] = [text, now].map((each) => [...each.matchAll(/\w+|\W/g)]);
-  const places = matchItems(words.map(String), others.map(String));
-  // `followGap` knows one changed stretch, so it gets that between the nearest words that are the same.
-  const isBefore = (index: number) => (words[index]?.index ?? 0) < offset;
-  const before = places.findLastIndex((place, index) => place >= 0 && isBefore(index));
-  const after = places.findIndex((place, index) => place >= 0 && !isBefore(index));
-  const [start = 0, end] = [words[before]?.index, words[after]?.index];
-  const [otherStart = 0, otherEnd] = [others[places[before] ?? -1]?.index, others[places[after] ?? -1]?.index];
-  return otherStart + followGap(text.slice(start, end), now.slice(otherStart, otherEnd), offset - start);
 }
 
 const findCaret = (caret: TextPlace) => findPlace(followText(caret, readText(document.body)));

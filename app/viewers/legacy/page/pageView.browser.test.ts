@@ -207,6 +207,24 @@ test("a photo that one looks at stays while another device changes lines above a
   }
 });
 
+test("a line that another device changes stays on show among others that only a number tells apart", async () => {
+  const view = openView();
+  const words = "Water the plants and feed the cat";
+  const write = (first: string, end: string) =>
+    Array.from({ length: 80 }, (_, day) => `<p>Day ${day}: ${day ? words : first}${day === 40 ? end : ""}</p>`).join(
+      "",
+    );
+  document.body.innerHTML = write("Go away", "");
+  installView();
+  await settle();
+  const readTop = () => (document.querySelectorAll("p")[40]?.getBoundingClientRect().top ?? NaN) - getPartOnShow().top;
+  view.scrollBy(0, readTop());
+  await settle();
+  keepReading(() => replacePage(write(`${words}. `.repeat(9), " twice")));
+  await settle();
+  expect(readTop()).toBeCloseTo(0, -1);
+});
+
 test("a task that is ticked far from the caret stays on show", async () => {
   const view = openView();
   const page = new NotePage();

@@ -1,7 +1,7 @@
 // The view that scrolls the page together with its title: how tall its frame is, what is on show, and what stays there.
-import { followWords } from "./followWords.ts";
-import { caretAt, findPlace, getCaretBottom, getRange, LINE_PX, readPlace, readText } from "./pageDom.ts";
+import { caretAt, getCaretBottom, getRange, LINE_PX } from "./pageDom.ts";
 import { getShownRoot } from "./readingView.ts";
+import { findPlace, followText, followWords, readPlace, readText } from "./textPlaces.ts";
 
 const getScroller = () => frameElement?.closest(".note-scroller");
 
@@ -160,7 +160,9 @@ export function keepReading<Result>(change: () => Result): Result {
   const result = change();
   const shown = getShownRoot();
   if (wasShown && !shown.contains(node)) {
-    const offset = line && followWords(line.text, line.offset, readText(shown));
+    const isSameForm = (root === document.body) === (shown === document.body);
+    const follow = isSameForm ? followText : followWords;
+    const offset = line && follow(line, readText(shown));
     const place = offset === undefined ? undefined : findPlace(offset + 1, shown);
     // Between two lines, the end of the upper one would be found.
     place?.setStart(place.startContainer, place.startOffset - 1);
