@@ -5,7 +5,7 @@ import type { NotePage } from "./NotePage.ts";
 import { foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
 import { copyRows } from "./outlineClipboard.ts";
 import { caretAt, exec, getCaretElement, getRange, goToEdge, isCaretAt, isExecuting } from "./pageDom.ts";
-import { showPlace } from "./pageView.ts";
+import { showPlace, turnPage } from "./pageView.ts";
 import { getPictureFiles, insertTransfer } from "./pasting.ts";
 import { getShownRoot } from "./readingView.ts";
 import { SIGNATURE_CLASS, signTick } from "./signTick.ts";
@@ -39,7 +39,11 @@ const HISTORY_KEYS = new Map<string, "undo" | "redo">([
   ["mod+y", "redo"],
 ]);
 
-const MOD = /Mac|iPhone|iPad/.test(navigator.userAgent) ? /^command/ : /^ctrl/;
+const isApple = /Mac|iPhone|iPad/.test(navigator.userAgent);
+const MOD = isApple ? /^command/ : /^ctrl/;
+
+/** Apple's systems scroll by these keys and leave the caret. */
+const PAGE_KEY = isApple ? /^$/ : /^(shift\+)?page(up|down)$/;
 
 function describeKey(event: KeyboardEvent): string {
   const { ctrlKey, metaKey, altKey, shiftKey } = event;
@@ -72,6 +76,8 @@ function handleKey(page: NotePage, event: KeyboardEvent): void {
   else if (cellStep && goToCell(cellStep)) showPlace(getRange());
   else if (command) page.edit(() => runCommand(command));
   else if (shortcut === "mod+enter" && page.isOutline) page.edit(toggleDone);
+  else if (PAGE_KEY.test(described))
+    turnPage(described.endsWith("down") ? 1 : -1, event.shiftKey ? "extend" : "collapse");
   else if (described === "arrowup" && isCaretAt("start", document.body) && isInFirstLine()) postKey("setTitleFocus");
   else return;
   event.preventDefault();

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from "vitest";
 import { NotePage } from "./NotePage.ts";
-import { exec, replacePage } from "./pageDom.ts";
+import { exec, getCaretBottom, replacePage } from "./pageDom.ts";
 import { listenToPerson } from "./pageEvents.ts";
-import { findTextBelow, fitFrame, getPartOnShow, installView, keepReading, showPlace } from "./pageView.ts";
+import { findTextBelow, fitFrame, getPartOnShow, installView, keepReading, showPlace, turnPage } from "./pageView.ts";
 import { getShownRoot, showInstead } from "./readingView.ts";
 import { runCommand } from "./styleCommands.ts";
 
@@ -239,4 +239,33 @@ test("a task that is ticked far from the caret stays on show", async () => {
   box?.click();
   expect([scrollTop > 500, box?.hasAttribute("checked"), page.revision > 0]).toEqual([true, true, true]);
   expect(view.scrollTop).toBe(scrollTop);
+});
+
+test("the caret goes on by what is on show, and not by the whole page", () => {
+  const view = openView();
+  document.body.innerHTML = "<p>words</p>".repeat(90);
+  fitFrame();
+  view.scrollTop = 0;
+  getSelection()?.collapse(document.querySelector("p")?.firstChild ?? null, 2);
+  const turn = (direction: 1 | -1) => {
+    turnPage(direction, "collapse");
+    expect(getCaretBottom()).toBeGreaterThan(getPartOnShow().top);
+    expect(getCaretBottom()).toBeLessThan(getPartOnShow().bottom);
+    return view.scrollTop;
+  };
+  expect(([1, 1, -1] as const).map(turn)).toEqual([60, 120, 60]);
+  // One may have read on meanwhile.
+  view.scrollTop = 900;
+  expect(turn(1)).toBe(960);
+  // A mail is a table. Beside and below it, the browser finds its first line.
+  document.body.innerHTML = `<table width="100%"><tr><td><table align="center">${"<tr><td>words</td></tr>".repeat(20)}</table></td></tr></table>`;
+  fitFrame();
+  view.scrollTop = 0;
+  getSelection()?.collapse(document.body, 0);
+  expect(turn(1)).toBe(60);
+  const cells = [...document.querySelectorAll("td")];
+  view.scrollTop = 9000;
+  getSelection()?.collapse(cells.at(-3)?.firstChild ?? null, 2);
+  turnPage(1, "collapse");
+  expect(getSelection()?.anchorNode).toBe(cells.at(-1)?.firstChild);
 });

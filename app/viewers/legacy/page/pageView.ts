@@ -86,6 +86,28 @@ export function findTextBelow(clientY: number): Range | undefined {
   return undefined;
 }
 
+/** Leads the caret on by one view. The browser would take the height of the frame, which is the whole note's. */
+export function turnPage(direction: 1 | -1, alter: "collapse" | "extend"): void {
+  const { focusNode, focusOffset } = getSelection() ?? {};
+  if (!focusNode) return;
+  const caret = new Range();
+  caret.setStart(focusNode, focusOffset ?? 0);
+  const { top, bottom } = getPartOnShow();
+  const way = direction * (bottom - top - 2 * LINE_PX);
+  // Who has read on, or sees only a tall picture, writes on there.
+  const from = Math.min(Math.max(getCaretBottom(caret), top + LINE_PX), bottom) || top + LINE_PX;
+  // Before a table, or in an empty line, the caret tells no column.
+  const line = caret.getClientRects().length > 0 ? caret : findTextBelow(from - LINE_PX / 2);
+  const clientX = line?.getBoundingClientRect().left ?? 0;
+  let clientY = Math.min(Math.max(from - LINE_PX / 2 + way, 1), innerHeight - 1);
+  let place = caretAt({ clientX, clientY });
+  // Where no line is, as below a mail's table, browsers may find the first one of the page.
+  while (direction * (clientY - from) > 0 && !(place && Math.abs(getCaretBottom(place) - clientY) < 3 * LINE_PX))
+    place = caretAt({ clientX, clientY: (clientY -= direction * LINE_PX) });
+  if (place) getSelection()?.[alter](place.startContainer, place.startOffset);
+  getScroller()?.scrollBy(0, way);
+}
+
 /** The first words on show or, before them, a picture, which may be all that is on show. */
 function findLine(top: number): Range | undefined {
   const text = findTextBelow(top);
