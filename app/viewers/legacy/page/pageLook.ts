@@ -3,9 +3,9 @@ import { query } from "./host.ts";
 import { createUnsaved, PASSING_MARKS } from "./pageDom.ts";
 
 const PAGE_STYLE = `
-html { display: flow-root !important; height: auto !important; min-height: 0 !important; overflow: hidden !important; }
+html { display: flow-root !important; height: fit-content !important; min-height: 0 !important; overflow: hidden !important; }
 html { padding-bottom: 72px; }
-html > body, html > .orv-stand-in { height: auto !important; min-height: 1.6em !important; overflow: auto hidden !important; outline: none; overflow-wrap: break-word; }
+html > body, html > .orv-stand-in { height: fit-content !important; min-height: 1.6em !important; overflow: auto hidden !important; outline: none; overflow-wrap: break-word; }
 html > .orv-editor-body { padding-right: 16px; }
 .orv-stand-in + body { display: none !important; }
 .orv-stand-in > :first-child { margin-top: 0 !important; }
