@@ -55,3 +55,18 @@ test("the dark theme shows a web page's greys, but leaves its links blue and its
   const shown = "rgb(240, 240, 240)";
   expect(read()).toEqual([shown, shown, shown, ...light.slice(3)]);
 });
+
+test("what fills the window in a web page doesn't grow with its frame, and is stored as it was", () => {
+  const style = "<style>@media all { .first { min-height: 50vh; background: url(data:,5vh/); } }</style>";
+  document.head.innerHTML = style;
+  document.body.innerHTML = '<p class="first">Welcome</p>';
+  installLook();
+  const frame = frameElement as HTMLIFrameElement;
+  const { height } = frame.style;
+  onTestFinished(() => void (frame.style.height = height));
+  frame.style.height = "9000px";
+  const first = document.querySelector("p") ?? expect.unreachable();
+  expect(first.clientHeight).toBeCloseTo(parent.innerHeight / 2, -1);
+  expect(getComputedStyle(first).backgroundImage).toContain("5vh/");
+  expect(document.head.innerHTML).toContain(style);
+});

@@ -58,7 +58,28 @@ function hasOwnAlignment(): boolean {
   return sheets.some((sheet) => sheet.localName === "link" || /text-align/i.test(sheet.textContent));
 }
 
+const WINDOW_HEIGHT = /([\d.]+)[dls]?vh\b/g;
+
+/** A part that is to fill the window would grow with the frame, and push all below it out of the page. */
+function limitWindowHeights(rules: Iterable<CSSRule>): void {
+  for (const rule of rules) {
+    // Looking at each value of a web page's large stylesheet takes a second.
+    if (rule.cssText.search(WINDOW_HEIGHT) < 0) continue;
+    if (rule instanceof CSSGroupingRule) limitWindowHeights(rule.cssRules);
+    if (!(rule instanceof CSSStyleRule)) continue;
+    for (const name of rule.style) {
+      const value = rule.style.getPropertyValue(name);
+      // A picture's data may hold such letters, too.
+      if (value.includes("url(")) continue;
+      const limited = value.replace(WINDOW_HEIGHT, (_, share) => `${(share / 100) * parent.innerHeight}px`);
+      if (limited !== value) rule.style.setProperty(name, limited, rule.style.getPropertyPriority(name));
+    }
+  }
+}
+
 export function installLook(): void {
+  for (const { sheet, textContent } of document.querySelectorAll("style"))
+    if (sheet && textContent.search(WINDOW_HEIGHT) >= 0) limitWindowHeights(sheet.cssRules);
   const itemStyle = hasOwnAlignment() ? "" : ITEM_STYLE;
   addStyle(PAGE_STYLE + DIRECTION_STYLE + itemStyle + (query.get("readerType") === "markdown" ? SOURCE_STYLE : ""));
   if (!query.get("isFromOrvClipper")) document.body.classList.add("orv-editor-body");
