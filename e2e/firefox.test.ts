@@ -43,6 +43,9 @@ test.skipIf(!findFirefox())("the menu pastes, a line is ticked, and an outsider 
     .getByRole("button", { name: /^Edit \(/ })
     .click();
   const letter = activePane(page).frameLocator("iframe");
+  await letter.locator("body[contenteditable=true]").waitFor();
+  await page.keyboard.type("My ");
+  await letter.getByText("My Dear all").waitFor();
   await letter.getByText("Bring the eggs").click();
   await page.keyboard.press("Control+Alt+t");
   // A menu that leads on to a dialog gives the keys back.

@@ -64,7 +64,10 @@ export class NotePage {
     if (readOnly === this.isReadOnly) return;
     this.isReadOnly = readOnly;
     if (readOnly) this.goBack = this.keepPlace();
+    const hasCaret = getRange() !== undefined;
     document.body.contentEditable = String(!readOnly);
+    // Firefox puts one behind the last word.
+    if (!hasCaret) getSelection()?.removeAllRanges();
     void this.showNote();
     if (readOnly || this.goBack?.()) return;
     if (this.goBack) getSelection()?.removeAllRanges();
