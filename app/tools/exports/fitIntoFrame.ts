@@ -49,6 +49,7 @@ export function fitIntoFrame({ contentDocument, clientHeight }: HTMLIFrameElemen
   const { body, documentElement } = contentDocument;
   // Without a doctype both are at least as tall as the frame, which could then only grow.
   for (const { style } of [body, documentElement]) style.setProperty("height", "fit-content", "important");
-  fitPage(body);
+  // Older Markdown notes are shown rendered, in their body's place.
+  fitPage(contentDocument.querySelector<HTMLElement>("html > .orv-stand-in") ?? body);
   return Math.abs(documentElement.getBoundingClientRect().height - clientHeight) <= 1;
 }

@@ -41,34 +41,32 @@ test("a film counts with its full height, and its first picture stands in its pl
   expect(red - green).toBeGreaterThan(200);
 });
 
-test("long lines and wide tables of a legacy note are fitted, since nobody can scroll a picture", async () => {
-  const frame = document.createElement("iframe");
-  const { page, sendMessage } = openPage(frame);
-  const body = frame.contentDocument?.body ?? expect.unreachable();
-  const cells = "<td>a long word</td>".repeat(30);
-  body.innerHTML = `<pre>${"word ".repeat(200)}${"x".repeat(500)}</pre>
+test.each(["body", "main"])(
+  "long lines and wide tables in the %s of a legacy note are fitted, since nobody can scroll a picture",
+  async (name) => {
+    const frame = document.createElement("iframe");
+    const { page, sendMessage } = openPage(frame);
+    const { body } = frame.contentDocument ?? expect.unreachable();
+    // A note that is shown rendered has that in its body's place.
+    const shown = name === "body" ? body : Object.assign(document.createElement(name), { className: "orv-stand-in" });
+    if (shown !== body) body.replaceWith(shown, body);
+    const cells = "<td>a long word</td>".repeat(30);
+    shown.innerHTML = `<pre>${"word ".repeat(200)}${"x".repeat(500)}</pre>
     <div><table style="width: 2000px"><td>a</td></table><table>${cells}</table><p>text</p></div>
     <p style="white-space: nowrap">${"word ".repeat(200)}</p><div style="width: 900px">word</div>
     <div style="overflow: auto; height: 9px"><table>${cells}</table></div>`;
-  // As the page does when it has broken its lines, which takes a while on a busy computer.
-  const getPageHeight = () => body.parentElement?.offsetHeight ?? 0;
-  setTimeout(() => (frame.style.height = `${getPageHeight()}px`), 700);
-  await reportWhenComplete(page, false);
-  expect(frame.clientHeight).toBe(getPageHeight());
-  expect(sendMessage.mock.lastCall?.[1]).toBeGreaterThanOrEqual(getPageHeight());
-  expect(body.scrollWidth).toBe(body.clientWidth);
-  // What fits keeps its size.
-  expect([...body.querySelectorAll<HTMLElement>("body > *, div > *")].map(({ style }) => style.zoom !== "")).toEqual([
-    false,
-    false,
-    false,
-    true,
-    false,
-    false,
-    false,
-    false,
-    true,
-  ]);
-  const scroller = body.lastElementChild ?? expect.unreachable();
-  expect([scroller.scrollWidth, scroller.scrollHeight]).toEqual([scroller.clientWidth, scroller.clientHeight]);
-});
+    // As the page does when it has broken its lines, which takes a while on a busy computer.
+    const getPageHeight = () => body.parentElement?.offsetHeight ?? 0;
+    setTimeout(() => (frame.style.height = `${getPageHeight()}px`), 700);
+    await reportWhenComplete(page, false);
+    expect(frame.clientHeight).toBe(getPageHeight());
+    expect(sendMessage.mock.lastCall?.[1]).toBeGreaterThanOrEqual(getPageHeight());
+    expect(shown.scrollWidth).toBe(shown.clientWidth);
+    // What fits keeps its size.
+    expect(
+      [...shown.querySelectorAll<HTMLElement>(":scope > *, div > *")].map(({ style }) => style.zoom !== ""),
+    ).toEqual([false, false, false, true, false, false, false, false, true]);
+    const scroller = shown.lastElementChild ?? expect.unreachable();
+    expect([scroller.scrollWidth, scroller.scrollHeight]).toEqual([scroller.clientWidth, scroller.clientHeight]);
+  },
+);
