@@ -104,5 +104,7 @@ function selectAll(editor: Editor): void {
   const lines = inCode ? getParentContainer(startBlock) : null;
   const container = lines && !isFullSelected(lines, detail) ? lines : editor.rootContainer();
   selectBlocks(getFirstBlock(container), 0, getLastBlock(container), -1);
-  editor.fixSelection({ autoScroll: true });
+  // Who reads goes on where they are: the change of the selection isn't to pass for a step of theirs.
+  if (editor.isReadOnly()) editor.lastEventDateTime = 0;
+  editor.fixSelection({ autoScroll: !editor.isReadOnly() });
 }

@@ -33,6 +33,15 @@ test("undo, redo and select all bring their place into view, however they are ca
   await expect.poll(() => isInView(e, e.block(-1))).toBe(true);
 });
 
+test("who reads stays in place when all is selected", async () => {
+  const e = await openEditor(createLongDoc(COUNT), { readonly: true });
+  await e.select(3, 0);
+  await e.press("Control+a");
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(document.getSelection()?.toString()).toContain(e.block(-1).textContent);
+  expect(isInView(e, e.block(3))).toBe(true);
+});
+
 test("a closed dialog gives the focus back without moving the note to the caret", async () => {
   const e = await openEditor(createLongDoc(COUNT));
   await e.select(3, 0);
