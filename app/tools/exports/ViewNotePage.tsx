@@ -101,8 +101,8 @@ export function ViewNotePage({ kbGuid, docGuid, exportType, colorTheme, isWindow
 
   // A PDF takes it along, and its readers show it in place of the file's name.
   useEffect(() => {
-    if (isWindow && found.note) document.title = extractNoteTitle(found.note);
-  }, [isWindow, found.note]);
+    if (isWindow && found.note) document.title = extractNoteTitle(found.note) || text("common.untitled");
+  }, [isWindow, found.note, text]);
 
   const onLoad = useCallback(() => {
     if (isWindow && page.current) reportWhenComplete(page.current, !isPhoto).catch(onError);
