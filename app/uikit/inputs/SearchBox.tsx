@@ -47,6 +47,7 @@ const Pill = styled("div")(({ theme }) => ({
 }));
 
 export interface SearchBoxHandle {
+  /** Selects a former search, so that the next letter replaces it. */
   focus(): void;
   /** Empties the field without leaving the search. */
   clear(): void;
@@ -75,7 +76,11 @@ export function SearchBox({ ref, onSearch, onExitSearch, ...props }: SearchBoxPr
   const clear = () => {
     if (field.current) field.current.value = "";
   };
-  useImperativeHandle(ref, () => ({ focus: () => field.current?.focus(), clear }), []);
+  const focus = () => {
+    field.current?.focus();
+    field.current?.select();
+  };
+  useImperativeHandle(ref, () => ({ focus, clear }), []);
 
   const exit = () => {
     clear();

@@ -1,17 +1,21 @@
 import MenuItem from "@mui/material/MenuItem";
 import { range } from "es-toolkit";
+import { createRef } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { renderPage } from "../../testing/renderPage.tsx";
 import { ConfirmInput } from "./ConfirmInput.tsx";
 import { InputDialog } from "./InputDialog.tsx";
 import { OrvSelect } from "./OrvSelect.tsx";
-import { SearchBox } from "./SearchBox.tsx";
+import { SearchBox, type SearchBoxHandle } from "./SearchBox.tsx";
 import { SearchChipBar } from "./SearchChipBar.tsx";
 
-test("a search box searches on Enter alone, keeps its text when left, and exits once on Escape", async () => {
+test("a search box searches on Enter alone, keeps its text until the next one, and exits once on Escape", async () => {
   const calls: string[] = [];
-  renderPage(<SearchBox onSearch={(text) => void calls.push(text)} onExitSearch={() => calls.push("exit")} />);
+  const box = createRef<SearchBoxHandle>();
+  renderPage(
+    <SearchBox ref={box} onSearch={(text) => void calls.push(text)} onExitSearch={() => calls.push("exit")} />,
+  );
   const field = page.getByRole("searchbox");
   await userEvent.type(field, "{Enter}tea");
   field.element().dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", isComposing: true, bubbles: true }));
@@ -24,8 +28,9 @@ test("a search box searches on Enter alone, keeps its text when left, and exits 
   }
   expect(calls.splice(1)).toEqual(["tea"]);
   isAndroid.mockRestore();
-  await userEvent.type(field, "{Escape}");
-  expect(calls).toEqual(["tea", "exit"]);
+  box.current?.focus();
+  await userEvent.keyboard("milk{Enter}{Escape}");
+  expect(calls).toEqual(["tea", "milk", "exit"]);
   await expect.element(field).toHaveValue("");
 });
 
