@@ -12,7 +12,7 @@ CREATE VIRTUAL TABLE noteWords USING fts5 (
   tokenize = "unicode61 remove_diacritics 2 categories 'L* M* N* Co'");
 CREATE TABLE state (mark TEXT NOT NULL, hasLostNotes INTEGER NOT NULL DEFAULT 0);`;
 /** Of the index's file. It changes with the form that words have in there: no server, older or newer, takes another's. */
-const FILE_ENDING = ".db3";
+const FILE_ENDING = ".db4";
 /** From this number on, SQLite keeps in the index's table "data" which notes are deleted whose words are still there. */
 const FIRST_DELETION = 2 ** 53;
 /** Of a knowledge base, a title and a text. */

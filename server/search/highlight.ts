@@ -23,6 +23,7 @@ export function highlight(title: string, text: string, terms: string[]): Highlig
     term
       .replaceAll(/[\\^$.*+?()[\]{}|]/g, "\\$&")
       .replaceAll(APOSTROPHE, "['’]")
+      .replaceAll(/ss|[ßẞ]/gi, "(?:ss|ß)")
       .replaceAll(POINTED_LETTER, `$1${POINT}*`);
   const hits = new RegExp(`(?:${longestFirst.map(literal).join("|")})${REST_OF_LETTER}`, "giu");
   const result: Highlight = {};

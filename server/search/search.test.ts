@@ -24,6 +24,7 @@ const PAGES = {
   会議: "<p>１２月のＮＨＫ、午後3時</p>",
   Khmer: "<p>ព្រះ\u200Bរាជា\u200Bណាចក្រ\u200Bកម្ពុជា</p>",
   Burmese: "<p>လွတ်လပ်ခွင့\u103Aများရှိသည်</p>",
+  Addresses: "<p>Łódź, Tromsø, Hauptstraße, Đà Lạt</p>",
   Markup: "<p>Write &lt;em&gt;stress&lt;/em&gt;</p><script>hidden()</script>",
 };
 for (const [title, html] of Object.entries(PAGES)) await TestNote.create(ann, { title, html });
@@ -75,6 +76,9 @@ test.each([
   ["елка ανθρωπος ısparta", ["Scripts"]],
   ["회의", ["Scripts"]],
   ["first", ["Scripts"]],
+  ["lodz tromso", ["Addresses"]],
+  ["HAUPTSTRASSE", ["Addresses"]],
+  ["da lat", ["Addresses"]],
   ["12月 nhk", ["会議"]],
   ["３時", ["会議"]],
   ["រាជាណាចក្រ", ["Khmer"]],
@@ -100,6 +104,7 @@ test.each([
   ["मां फोन", { text: "<em>माँ</em> का <em>फ़ोन</em>" }],
   ["द", { text: "ไปโรงเรียน यह <em>दा</em>न है كَتَبَ Ёлка Άνθρωπος ISPARTA 회의록 1️⃣First" }],
   ["12 nhk ３", { text: "<em>１２</em>月の<em>ＮＨＫ</em>、午後<em>3</em>時" }],
+  ["lodz hauptstrasse", { text: "<em>Łódź</em>, Tromsø, <em>Hauptstraße</em>, Đà Lạt" }],
   ["plans", { text: "Trip Some bold <em>plans</em> not - a list & more" }],
   ["stress", { text: "Write <\u2060em><em>stress</em><\u2060/em>" }],
 ])('the hits of "%s" are marked, and nothing else', async (query, highlight) => {

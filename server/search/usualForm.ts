@@ -7,6 +7,9 @@ const POINTS = new RegExp(POINT, "gu");
 const MARKS_OF_NO_LETTER = /(?<![\p{L}\p{M}])\p{M}+/gu;
 /** Where a line may end: Khmer texts have them between most words, and also within long ones. */
 const UNSEEN_BLANKS = /(?<=[\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}])\u200B+/gu;
+/** Letters that aren't another one and its accent to Unicode, and in the same order those that people type for them. */
+const [STROKED, PLAIN] = ["đðħłøŧ", "ddhlot"];
+const STROKED_LETTER = new RegExp(`[${STROKED}]`, "gi");
 
 /**
  * Makes one character of a letter and its accents, or of the parts of a Korean syllable, as most programs write them. The
@@ -18,7 +21,10 @@ export function composeLetters(text: string): string {
 
 /** One form for what people write in several: with a letter and its accent in one character or two, and with or without it. */
 export function toUsualForm(text: string): string {
-  return withoutAccents(composeLetters(text)).replaceAll(POINTS, "").replaceAll(MARKS_OF_NO_LETTER, " ");
+  return withoutAccents(composeLetters(text))
+    .replaceAll(POINTS, "")
+    .replaceAll(MARKS_OF_NO_LETTER, " ")
+    .replaceAll(/[ßẞ]/g, "ss");
 }
 
 /**
@@ -29,6 +35,7 @@ export function withoutAccents(text: string): string {
   return text
     .replaceAll(/[０-９Ａ-Ｚａ-ｚ]/g, (wide) => wide.normalize("NFKC"))
     .replaceAll(/[\u00c0-\u024f\u0370-\u03ffЁё\u1e00-\u1fff]/g, (letter) => letter.normalize("NFD").charAt(0))
+    .replaceAll(STROKED_LETTER, (letter) => PLAIN.charAt(STROKED.indexOf(letter.toLowerCase())))
     .replaceAll("ı", "i")
     .replaceAll("\u0901", "\u0902");
 }

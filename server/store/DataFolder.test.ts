@@ -26,7 +26,7 @@ async function age(folder: string): Promise<void> {
 async function spoilPages(folder: string): Promise<void> {
   for (const name of await readdir(folder)) {
     const { size } = await stat(join(folder, name));
-    if (name.endsWith(".db3")) await writeFile(join(folder, name), randomBytes(size));
+    if (name.endsWith(".db4")) await writeFile(join(folder, name), randomBytes(size));
   }
 }
 
@@ -145,7 +145,7 @@ test.each([
   {
     state: "without its tables",
     async spoil(folder: string) {
-      const db = new Database(join(folder, (await readdir(folder)).find((name) => name.endsWith(".db3")) ?? ""));
+      const db = new Database(join(folder, (await readdir(folder)).find((name) => name.endsWith(".db4")) ?? ""));
       db.run("DELETE FROM noteWords_data");
       await db.close();
     },
