@@ -92,6 +92,17 @@ describe("a trigger", () => {
     expect(e.lines()).toEqual(["@ann‸"]);
   });
 
+  test("leaves in view what is typed, however many notes match", async () => {
+    const notes = Array.from({ length: 40 }, (_, index) => ({ name: `Road ${index}`, linkId: String(index) }));
+    const e = await openEditor(["‸"], { callbacks: { onGetWikiLinkItems: async () => notes } });
+    e.block(0).style.marginTop = `${innerHeight / 2 - 60}px`;
+    await e.type("[[road");
+    await expectSuggestions(...notes.map(({ name }) => name));
+    const line = e.block(0).getBoundingClientRect();
+    const isClear = ({ top, bottom }: DOMRect) => bottom <= line.top || top >= line.bottom;
+    await expect.poll(async () => isClear((await shown(".tippy-box")).getBoundingClientRect())).toBe(true);
+  });
+
   test("is typed by the text command", async () => {
     const e = await openEditor(["a ‸"], withSuggestions());
     e.editor.executeTextCommand("wiki-link");
