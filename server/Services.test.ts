@@ -179,6 +179,24 @@ test("a note that is changed while others are read for the search has its turn a
   await vi.waitUntil(() => countStale() === 0);
 });
 
+test("a damaged note doesn't keep the others from being read after an update", async () => {
+  const { services, user } = await openServices();
+  const { notes, texts, documents, db } = services;
+  for (const docGuid of ["damaged", "sound"]) {
+    await documents.create(
+      user.kbGuid,
+      docGuid,
+      { blocks: [{ id: "_line", type: "text" }], comments: {} },
+      user.userGuid,
+    );
+    notes.createCoEdited(user, user.kbGuid, { docGuid, title: docGuid });
+  }
+  db.run("UPDATE notes SET textStale = 2");
+  vi.spyOn(documents, "read").mockImplementationOnce(() => JSON.parse("{") as unknown);
+  await texts.readStale();
+  expect(db.number("SELECT count(*) AS n FROM notes WHERE textStale")).toBe(0);
+});
+
 describe("a record whose note somebody writes in", () => {
   const NOW = Date.now();
 

@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { isEqual } from "es-toolkit";
+import { delay, isEqual } from "es-toolkit";
 import { FrontMatter } from "../../commons/index.ts";
 import type { Log } from "../Log.ts";
 import type { Reminders } from "../reminders/Reminders.ts";
@@ -55,7 +55,7 @@ export class NoteTexts {
 
   /** Cheap enough for every keystroke: the text is read later, or when somebody searches. */
   documentChanged(kbGuid: string, docGuid: string): void {
-    this.db.run("UPDATE notes SET textStale = 1 WHERE kbGuid = ? AND docGuid = ? AND textStale = 0", kbGuid, docGuid);
+    this.db.run("UPDATE notes SET textStale = 1 WHERE kbGuid = ? AND docGuid = ? AND textStale != 1", kbGuid, docGuid);
     const sql = "SELECT id, fields ->> 'dataMd5' AS dataMd5 FROM notes WHERE kbGuid = ? AND docGuid = ?";
     const note = this.db.get<{ id: number; dataMd5: string }>(sql, kbGuid, docGuid);
     if (note) this.written.set(note.id, note.dataMd5);
@@ -76,20 +76,32 @@ export class NoteTexts {
   }
 
   /**
-   * Reads what was changed in the knowledge base, or in all, and resolves when search knows it. One note at a time, with
-   * turns for others in between.
+   * Reads what was changed in the knowledge base, or in all also what an update has marked with 2, and resolves when search
+   * knows it. One note at a time, with turns for others in between.
    */
   async readStale(kbGuid?: string): Promise<void> {
-    const condition = kbGuid === undefined ? "" : "kbGuid = ? AND";
-    const sql = `SELECT id, kbGuid, docGuid, fields FROM notes WHERE ${condition} textStale = 1 AND id > ? ORDER BY id LIMIT 1`;
+    const condition = kbGuid === undefined ? "textStale != 0" : "kbGuid = ? AND textStale = 1";
+    const sql = `SELECT id, kbGuid, docGuid, fields FROM notes WHERE ${condition} AND id > ? ORDER BY id LIMIT 1`;
     // In order, since somebody may go on writing in those that were read.
     for (let last = 0; !this.isClosed;) {
+      const start = performance.now();
       const params = kbGuid === undefined ? [last] : [kbGuid, last];
       const note = this.db.get<Omit<ReadableNote, "fields"> & { fields: string }>(sql, ...params);
       if (!note) return;
-      this.db.transaction(() => this.read({ ...note, fields: JSON.parse(note.fields) as NoteFields }, true));
+      this.readApart({ ...note, fields: JSON.parse(note.fields) as NoteFields });
       last = note.id;
-      await nextTurn();
+      // Nobody waits for all notes, and a search may be going over the texts.
+      await (kbGuid === undefined ? delay(performance.now() - start) : nextTurn());
+    }
+  }
+
+  /** A note whose document is damaged keeps what was last read of it, and doesn't hold up the others. */
+  private readApart(note: ReadableNote): void {
+    try {
+      this.db.transaction(() => this.read(note, true));
+    } catch (error) {
+      this.log.error(`reading the note ${note.docGuid} for the search failed`, error);
+      this.db.run("UPDATE notes SET textStale = 0 WHERE id = ? AND textStale = 2", note.id);
     }
   }
 
@@ -110,12 +122,14 @@ export class NoteTexts {
     else if (isOther) this.readSoon();
 
     const textOf = (wanted: string[]) => wanted.join(" ").slice(0, MAX_INDEXED_LENGTH).replaceAll(/\s+/g, " ").trim();
-    const body = textOf(startsWithTitle ? lines.slice(1) : lines);
-    const abstractText = body.slice(0, ABSTRACT_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
+    const body = startsWithTitle ? lines.slice(1) : lines;
+    const abstractText = textOf(body)
+      .slice(0, ABSTRACT_LENGTH)
+      .replace(/[\uD800-\uDBFF]$/, "");
     const isStale = Number(isOther && !isSettled);
     this.db.run("UPDATE notes SET abstractText = ?, textStale = ? WHERE id = ?", abstractText, isStale, id);
     // The first heading of a page may be another than its title.
-    this.index.put(id, isStale ? note.fields.title : heading, isPage ? textOf([...lines, ...unread]) : body);
+    this.index.put(id, isStale ? note.fields.title : heading, textOf([...(isPage ? lines : body), ...unread]));
     if (!isPage) this.reminders.follow(note);
   }
 

@@ -1,4 +1,6 @@
+import { join } from "node:path";
 import { expect, test } from "vitest";
+import { Database } from "../store/Database.ts";
 import { TestNote } from "../testing/TestNote.ts";
 import { serveThisFile } from "../testing/serveThisFile.ts";
 
@@ -12,6 +14,7 @@ async function write({ kbGuid, docGuid }: TestNote, text: string, title = "Trip"
   const blocks = [
     { id: "_title123", type: "text", heading: 1, text: [{ insert: title }] },
     { id: "_body1234", type: "text", text: [{ insert: text }] },
+    { id: "_file1234", type: "embed", embedType: "office", embedData: { fileName: "Timetable.pdf" } },
   ];
   const templateData = JSON.stringify({ blocks, comments: {}, meta: {} });
   const { templateGuid } = await ann.post("/as/template_plus/kb", { kbGuid, title: "", templateData });
@@ -28,9 +31,17 @@ test("a co-edited note's record needs its document, whose text abstract and sear
   await upload("second");
   expect(await ann.changes("note")).toMatchObject([{ abstractText: "Take the ferry", dataMd5: "second" }]);
 
+  await server.restart(async () => {
+    const db = new Database(join(server.dataDir, "orvella.db"));
+    db.run("UPDATE notes SET textStale = 2"); // As an update does for notes that no search waits for.
+    await db.close();
+  });
   await write(note, "坐火车去海边");
   await server.restart();
-  expect([await search("ferry"), await search("火车")]).toMatchObject([[], [{ abstractText: "坐火车去海边" }]]);
+  expect([await search("ferry"), await search("火车 timetable")]).toMatchObject([
+    [],
+    [{ abstractText: "坐火车去海边" }],
+  ]);
 
   await note.delete();
   await ann.delete(`/ks/deleted/trash/${ann.kbGuid}`);

@@ -1,12 +1,20 @@
-import { range, uniq } from "es-toolkit";
+import { isString, range, uniq } from "es-toolkit";
 import { CellGrid } from "../../commons/index.ts";
 
 type Fields = Record<string, unknown>;
 
-/** The text of a co-edited note's document, a line per block. */
-export function documentLines(document: unknown): { lines: string[]; startsWithTitle: boolean } {
+/** The text of a co-edited note's document, a line per block, and beside it the names of the files in there. */
+export function documentLines(document: unknown): { lines: string[]; startsWithTitle: boolean; unread: string[] } {
   const blocks = documentBlocks(document);
-  return { lines: blocks.map(blockLine), startsWithTitle: blocks[0]?.heading === 1 };
+  const unread = blocks.flatMap(fileNames);
+  return { lines: blocks.map(blockLine), startsWithTitle: blocks[0]?.heading === 1, unread };
+}
+
+/** Of cards, previews and links. A picture's name isn't shown. */
+function fileNames(block: Fields): string[] {
+  const card = block.embedType === "office" ? [fieldsOf(block.embedData)] : [];
+  const links = blockBoxes(block).filter(({ type }) => type === "file");
+  return [...card, ...links].map(({ fileName }) => fileName).filter(isString);
 }
 
 /**

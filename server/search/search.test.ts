@@ -165,13 +165,17 @@ test("the text of a document is in reading order, whatever damage it has", () =>
   const text = (insert: unknown) => ({ text: [{ insert }] });
   const box = (attributes: object) => ({ insert: " ", attributes: { box: true, ...attributes } });
   const mention = { text: [{ insert: "Ask" }, box({ type: "br" }), box({ text: "Maya" })] };
+  const card = { embedType: "office", embedData: { fileName: "Lease.pdf" } };
+  const picture = { embedType: "image", embedData: { fileName: "image.png" } };
+  const link = { text: [box({ type: "file", fileName: "Tax.docx" }), box({ type: "file", fileName: 1 })] };
   const document = {
-    blocks: [{ ...text("Title"), heading: 1 }, { children: ["_a", "_b", "_missing"] }, null, text({}), mention],
+    blocks: [{ ...text("Title"), heading: 1 }, { children: ["_a", "_b", "_missing"] }, null, text({}), mention, link],
     _a: [text("cell 1"), { children: ["_a"] }],
-    _b: [text("cell 2")],
+    _b: [text("cell 2"), card, picture],
   };
-  const { lines, startsWithTitle } = documentLines(document);
-  expect([lines.filter(Boolean), startsWithTitle]).toEqual([["Title", "cell 1", "cell 2", "Ask Maya"], true]);
+  const { lines, ...others } = documentLines(document);
+  expect(lines.filter(Boolean)).toEqual(["Title", "cell 1", "cell 2", "Ask Maya"]);
+  expect(others).toEqual({ startsWithTitle: true, unread: ["Lease.pdf", "Tax.docx"] });
 });
 
 test.each([

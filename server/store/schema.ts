@@ -385,6 +385,10 @@ INSERT INTO reminders (noteId, boxId, moment)
   SELECT DISTINCT noteId, '', unixepoch() * 1000 FROM reminders WHERE isSent AND moment > (unixepoch() - 11 * 86400) * 1000
   ON CONFLICT DO NOTHING;`;
 
+/** The names of files in notes couldn't be searched. All notes at once would hold up a search, so none waits for these. */
+const READ_FILE_NAMES =
+  "UPDATE notes SET textStale = 2 WHERE textStale = 0 AND fields ->> 'type' LIKE 'collaboration%';";
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
 export const SCHEMA_STEPS = [
   ACCOUNTS,
@@ -405,6 +409,7 @@ export const SCHEMA_STEPS = [
   BODY_MARKS,
   REMINDERS,
   REMIND_LATE,
+  READ_FILE_NAMES,
 ];
 
 /** Every file that these tables name. A file missing here would be swept away. */
