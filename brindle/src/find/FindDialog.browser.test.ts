@@ -4,6 +4,7 @@ import { expectFocusOn, lineOf, shown } from "../../testing/boxes.ts";
 import { parseLines } from "../../testing/notation.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
 import { createEveryTypeDoc } from "../../testing/sampleDocs.ts";
+import { createTableDoc } from "../../testing/tables.ts";
 import { clientType } from "../utils/client.ts";
 import { replaceCurrentHighlightText } from "./replace.ts";
 
@@ -154,6 +155,15 @@ describe("finding", () => {
     await search(e, "needle");
     await expect.poll(() => e.block(101).getBoundingClientRect().top).toBeLessThan(600);
     expect((await shown(".editor-find-dialog")).getBoundingClientRect().top).toBeGreaterThanOrEqual(0);
+  });
+
+  test("scrolls a wide table sideways to a match", async () => {
+    const columns = Array.from({ length: 20 }, (_each, index) => `${index}`);
+    const e = await openEditor(createTableDoc([`${columns.join("|")}|needle`], { colsWidth: columns.map(() => 150) }));
+    await search(e, "needle");
+    const mark = await shown(".editor-highlight-child");
+    const right = () => mark.getBoundingClientRect().right;
+    await expect.poll(right).toBeLessThan(e.block(1).getBoundingClientRect().right);
   });
 
   test("follows typing in the note, and closing leaves the caret there", async () => {

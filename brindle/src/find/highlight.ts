@@ -2,6 +2,7 @@
 import { findMatches, type TextSpan } from "../../../base/index.ts";
 import { readBlockText } from "../blocks/blockData.ts";
 import { highlightText as askBlockToHighlight } from "../blocks/blockHooks.ts";
+import { getBlockContent } from "../blocks/blockElement.ts";
 import { getTextElement } from "../blocks/blockKinds.ts";
 import { isBox } from "../blocks/box/boxElement.ts";
 import { getParentBlock, getTopBlock } from "../blocks/container/navigation.ts";
@@ -181,6 +182,14 @@ function scrollToMark(editor: Editor, mark: HTMLElement): void {
   let shown = mark.firstElementChild ?? getParentBlock(mark);
   while (shown && !isOnShow(shown)) shown = shown.previousElementSibling ?? shown.parentElement;
   if (!shown) return;
-  const distancePx = shown.getBoundingClientRect().top - window.innerHeight / 2;
+  const { left, right, top } = shown.getBoundingClientRect();
+  const block = getTopBlock(getMarkBlock(mark));
+  if (block) {
+    // A wide table scrolls sideways by itself.
+    const content = getBlockContent(block);
+    const view = content.getBoundingClientRect();
+    if (left < view.left || right > view.right) content.scrollLeft += (left + right - view.left - view.right) / 2;
+  }
+  const distancePx = top - window.innerHeight / 2;
   void animatedScrollTo(root, getScrollContainer(root).scrollTop + distancePx);
 }
