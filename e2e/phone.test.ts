@@ -69,6 +69,14 @@ test("a note is written on a phone, which can then change to the desktop layout"
   await expectSoon(async () => (await boxOf(page.locator(".orvella-right-pane"))).x, 0);
   await tap("button", "Back");
 
+  // The search field looks out from behind the folders.
+  await tap("button", "Show folders");
+  const icon = page.getByRole("button", { name: "Search", exact: true });
+  await expectSoon(async () => (await boxOf(page.locator(".orvella-middle-pane"))).x, 246);
+  const { x, y } = await boxOf(icon);
+  await page.touchscreen.tap(x + 9, y + 9);
+  await expectSoon(async () => (await boxOf(page.locator(".orvella-middle-pane"))).x, 0);
+
   // Its page has no tools of a note, but the way back all the same.
   await tap("button", "Show folders");
   await page.getByText("My Messages").tap();

@@ -4,6 +4,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { GroupUserRole } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
+import { PaneType, toggleActivePane } from "../../store/eventBus.ts";
 import { useText } from "../../texts/useText.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -71,6 +72,7 @@ export const NoteSearchBar = observer(function NoteSearchBar() {
     // A hidden field takes no focus, and the words would go into the note.
     if (store.paneCount === 1) flushSync(() => store.setPaneCount(3));
     box.current?.focus();
+    toggleActivePane(PaneType.NODE_LIST);
   };
   useHotkey("mod+shift+f", focus, { preventDefault: true });
 
@@ -91,6 +93,11 @@ export const NoteSearchBar = observer(function NoteSearchBar() {
         ref={box}
         className="search"
         placeholder={text("note.search.placeholder")}
+        // On a phone it looks out from behind the folders. Its focus alone may only say that one is back from another app,
+        // and its cross leaves the focus where it is.
+        onClick={({ currentTarget }) => {
+          if (currentTarget.contains(document.activeElement)) toggleActivePane(PaneType.NODE_LIST);
+        }}
         onFocus={() => setWidened(true)}
         onSearch={(keyword) => search.search(keyword)}
         onExitSearch={() => {

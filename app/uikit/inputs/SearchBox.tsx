@@ -53,7 +53,7 @@ export interface SearchBoxHandle {
   clear(): void;
 }
 
-interface SearchBoxProps extends Pick<ComponentProps<"div">, "className" | "style" | "onTransitionEnd"> {
+interface SearchBoxProps extends Pick<ComponentProps<"div">, "className" | "style" | "onClick" | "onTransitionEnd"> {
   ref?: Ref<SearchBoxHandle>;
   /** Enter. A failure is the caller's to show. */
   onSearch?: (text: string) => Promise<void> | void;
@@ -112,6 +112,7 @@ export function SearchBox({ ref, onSearch, onExitSearch, ...props }: SearchBoxPr
     <Pill
       className={classNames(props.showPlaceholderAlways && "placeholder-always", props.className)}
       style={props.style}
+      onClick={props.onClick}
       onTransitionEnd={props.onTransitionEnd}
     >
       <IconButton
