@@ -133,6 +133,16 @@ test("the buttons of a to-do item mention somebody and set a date", async () => 
   await expect.poll(() => e.editor.autoSuggest.isVisible()).toBe(true);
 });
 
+test("the buttons of a to-do item stand in one row, also in large text", async () => {
+  const e = await openEditor(["[ ] task"], { callbacks: { onAddMention: vi.fn() } });
+  e.editor.rootElement.style.setProperty("--editor-font-size", "24px");
+  await movePointer(e.block(0));
+  await findShown(".editor-add-mention-button");
+  const icons = e.block(0).querySelectorAll(":is(.editor-add-mention-button, .editor-add-reminder-button) svg");
+  const [mention, date] = Array.from(icons, (icon) => icon.getBoundingClientRect().top);
+  expect(mention).toBe(date);
+});
+
 test("an item that somebody else has locked has no buttons", async () => {
   const blocks = parseLines(["[ ] task", "- item", "- free"]).map(({ block }) => block);
   for (const block of blocks.slice(0, 2)) block.lock = { userId: "bob", displayName: "Bob", locked: 1 };
