@@ -255,12 +255,12 @@ describe("an imported note is exported", () => {
     await expectSoon(async () => desktop.context.pages().length, 1);
 
     await startExport("Plan.md", "Export as Photo");
-    // Lines are indented as the settings say.
-    const indent = await dialog.locator(".text-element", { hasText: "Paragraph 79" }).evaluate((line) => {
-      line.closest<HTMLElement>(".editor-main")?.style.setProperty("--editor-block-text-indent", "4");
-      return getComputedStyle(line).textIndent;
+    // Lines are indented as the settings say, but not the label that a heading has beside it.
+    const indents = await dialog.locator(".text-block", { hasText: "Paragraph 79" }).evaluate((block) => {
+      block.closest<HTMLElement>(".editor-main")?.style.setProperty("--editor-block-text-indent", "4");
+      return [getComputedStyle(block).textIndent, getComputedStyle(block, "::before").textIndent];
     });
-    expect(indent).toBe("30px");
+    expect(indents).toEqual(["30px", "0px"]);
     // The editor's sign for a line break is none of the note's.
     expect(await dialog.locator(".editor-box-br img").evaluate((sign) => getComputedStyle(sign).opacity)).toBe("0");
     const colorBehind = () =>

@@ -21,8 +21,8 @@ const Host = styled("div")({
   "& .editor-with-title > .text-block:not(.title-block)": {
     textIndent: "calc(var(--editor-block-text-indent, 0) * var(--editor-font-size) / 2)",
   },
-  // Boxes and carets in a line would each inherit the indent for a first line of their own.
-  "& :where(.text-element) > *": { textIndent: 0 },
+  // Boxes and carets in a line would each inherit the indent for a first line of their own, as would a heading's label.
+  "& :where(.text-element) > *, & .text-block::before": { textIndent: 0 },
   // The block that a link led to. A picture or a table covers the background, so there is a frame, too.
   "& .editor-block.highlight > .block-content, & .editor-block.highlight .editor-mindmap-svg": {
     borderRadius: "var(--editor-border-radius)",
