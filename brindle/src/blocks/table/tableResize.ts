@@ -4,7 +4,7 @@ import { getEditor } from "../../editor/registry.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { fixImagesSizeToContainer } from "../../plugins/embeds/image/fitImages.ts";
 import { getEventElement, listen } from "../../ui/listen.ts";
-import { findBlockTool } from "../blockElement.ts";
+import { findBlockTool, getBlockContent } from "../blockElement.ts";
 import { getSlidingTool } from "../blockTools.ts";
 import { cancelEvent } from "../keyboard/cancelEvent.ts";
 import { getColWidth, storeColumnWidths, updatedColWidth } from "./columnWidths.ts";
@@ -21,13 +21,23 @@ function canResize(block: HTMLElement): boolean {
   return !editor.options.disableTableResize && !editor.isMarkdownOnly() && editor.isBlockWritable(block);
 }
 
+/** The handle lies over the table, which therefore doesn't scroll by itself. A wheel tells of Shift in its own way. */
+function scrollTable(block: HTMLElement, event: WheelEvent): void {
+  const { deltaX, deltaY, shiftKey } = event;
+  const [across, down] = shiftKey && !deltaX ? [deltaY, 0] : [deltaX, deltaY];
+  getBlockContent(block).scrollBy(across, 0);
+  // Otherwise the rest of the swipe comes here, too, and scrolls the table twice: it is under the pointer again.
+  if (Math.abs(across) > Math.abs(down)) event.preventDefault();
+}
+
 /** On the right edge of the column, which a cell that ends there tells: Safari gives the column itself no box. */
 function showHandle(block: HTMLElement, col: number): void {
   const cell = getGrid(block).realCells.find((candidate) => candidate.col + candidate.colSpan - 1 === col);
   if (!cell) return;
-  const handle = getSlidingElement(block, EDITOR_CLASS.TABLE_RESIZE_TOOL, (tool) =>
-    tool.addEventListener("mousedown", (event) => startDrag(block, Number(tool.dataset.col), event)),
-  );
+  const handle = getSlidingElement(block, EDITOR_CLASS.TABLE_RESIZE_TOOL, (tool) => {
+    tool.addEventListener("mousedown", (event) => startDrag(block, Number(tool.dataset.col), event));
+    tool.addEventListener("wheel", (event) => scrollTable(block, event));
+  });
   const { left, width } = measure(getCellElement(block, cell), getSlidingTool(block));
   place(handle, { left: left + width, height: getTable(block).offsetHeight });
   handle.dataset.col = String(col);

@@ -256,7 +256,17 @@ test("a wide table and its scrollbar follow each other, with a shadow where it g
   const content = getBlockContent(e.block(1));
   const shadows = () => [...e.block(1).querySelectorAll(".table-border-shadow")].map((one) => one.matches(".active"));
   expect(shadows()).toEqual([false, true]);
-  content.scrollLeft = 300;
+  const { right, top } = cellAt(e, 0, 0).getBoundingClientRect();
+  await movePointer({ x: right - 3, y: top + 10 });
+  const edge = await findShown(".table-resize-tool.active");
+  const turn = (wheel: WheelEventInit) =>
+    edge.dispatchEvent(new WheelEvent("wheel", { ...wheel, bubbles: true, cancelable: true }));
+  // What scrolls the table must not scroll it again by itself; the page scrolls as ever.
+  expect([turn({ deltaX: 200 }), turn({ deltaY: 100, shiftKey: true }), turn({ deltaY: 9 })]).toEqual([
+    false,
+    false,
+    true,
+  ]);
   await expect.poll(() => [bar.scrollLeft, shadows()]).toEqual([300, [true, true]]);
   bar.scrollLeft = 5000;
   await expect.poll(shadows).toEqual([true, false]);
