@@ -182,8 +182,23 @@ class Bar {
 
   /** The button stays, so that a second click inserts another. */
   private insert(): void {
-    if (this.offered !== null) AXES[this.type].insert(this.block, this.offered);
-    getEditor(this.block).updateCommandStatus();
+    const { block, type, offered } = this;
+    if (offered !== null && AXES[type].insert(block, offered) && type === "col") this.showColumn(offered);
+    getEditor(block).updateCommandStatus();
+  }
+
+  /** A new column that is out of view comes to the left of the pointer. */
+  private showColumn(index: number): void {
+    const { block } = this;
+    const content = getBlockContent(block);
+    const cell = getGrid(block).realCells.find(({ col }) => col === index);
+    if (!cell) return;
+    const { right, width } = getCellElement(block, cell).getBoundingClientRect();
+    // A table that was in view so far soon takes more of the page's margin.
+    const wasWide = content.scrollWidth - content.clientWidth >= width + 1;
+    if (!wasWide || right < content.getBoundingClientRect().right + 1) return;
+    content.scrollLeft += width;
+    this.offered = index + 1;
   }
 
   /** The strip at the pointer, or the nearest: a drag need not stay on a bar that is 6 px thin. */

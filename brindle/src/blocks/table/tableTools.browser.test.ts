@@ -272,3 +272,25 @@ test("a wide table and its scrollbar follow each other, with a shadow where it g
   await expect.poll(shadows).toEqual([true, false]);
   expect(content.scrollLeft).toBe(content.scrollWidth - content.clientWidth);
 });
+
+test("a column that is added beyond the edge comes into view, and a second click adds another", async () => {
+  const e = await openEditor(createTableDoc(["all|all|all", "a|b|c"], { colsWidth: [500, 500, 500] }));
+  const content = getBlockContent(e.block(1));
+  await movePointer(cellAt(e, 1, 0));
+  await findShown(".table-col-bar-item");
+  const { right, top } = content.getBoundingClientRect();
+  content.scrollLeft = cellAt(e, 1, 1).getBoundingClientRect().right - right + 40;
+  await movePointer({ x: right - 40, y: top - 3 });
+  await findShown(".table-bar-button.active");
+  await expect.poll(() => document.getAnimations()).toEqual([]);
+  const { x, y } = (await findShown(".table-bar-button.active")).getBoundingClientRect();
+  for (const [col, cells] of [
+    [2, "a|b||c"],
+    [3, "a|b|||c"],
+  ] as const) {
+    await clickOn({ x: x + 10, y: y + 10 });
+    await expect.poll(() => readCells(e)[1]).toBe(cells);
+    await e.settle();
+    expect(cellAt(e, 1, col).getBoundingClientRect().right).toBeLessThanOrEqual(right);
+  }
+});
