@@ -30,8 +30,18 @@ function isTextHeading(block: HTMLElement): boolean {
   return isHeadingBlock(block) && isTextTypeBlock(block);
 }
 
+/** A formula is drawn without words, so its source stands for it. */
+function readHeading(block: HTMLElement): string {
+  const content = getBlockContent(block);
+  if (!content.querySelector("[role=math]")) return withoutExtraMarks(content.textContent);
+  const parts = Array.from(content.childNodes, (part) =>
+    part instanceof Element && part.matches("[role=math]") ? part.getAttribute("aria-label") : part.textContent,
+  );
+  return withoutExtraMarks(parts.join(""));
+}
+
 function toEntry(block: HTMLElement): TocEntry {
-  const text = getBlockPlainText(block) && withoutExtraMarks(getBlockContent(block).textContent);
+  const text = getBlockPlainText(block) && readHeading(block);
   const entry = {
     blockId: getBlockId(block),
     text,

@@ -15,6 +15,12 @@ describe("a table of contents", () => {
     expect(e.block(1).querySelector("li li")?.textContent).toBe("Two");
   });
 
+  test("has the sources of formulas in headings", async () => {
+    const e = await openEditor([embedOf("toc"), "# ‸"]);
+    await e.type("Case $n=1$ of it\n# $x$");
+    await expect.poll(() => links(e.block(0))).toEqual(["Case n=1 of it", "x"]);
+  });
+
   test("leads to a heading inside a folded section, and leaves caret and address alone", async () => {
     const filler = Array.from({ length: 40 }, () => "line");
     const e = await openEditor([embedOf("toc"), "here‸", "# One", ...filler, "## Two", ...filler]);
