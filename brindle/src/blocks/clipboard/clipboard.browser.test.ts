@@ -15,6 +15,7 @@ import {
   toBase64URL,
 } from "../../../../commons/index.ts";
 import { type Clip, copy, expectOneStep, paste } from "../../../testing/clipboard.ts";
+import { embedOf } from "../../../testing/drawnEmbeds.ts";
 import { openMediaEditor, pictureFile, sources } from "../../../testing/media.ts";
 import { parseLines } from "../../../testing/notation.ts";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
@@ -159,12 +160,19 @@ describe("a copy", () => {
     expect(htmlToFragment(copy()["text/html"] ?? "").querySelectorAll("table tr")).toHaveLength(2);
   });
 
-  test("has line breaks, formulas and links to notes in its plain text", async () => {
+  test("has line breaks, links to notes and the sources of formulas", async () => {
     const boxes = [{ type: "math", tex: "x^2" }, { type: "br" }, { type: "wiki-link", name: "Plans" }];
     const ops = boxes.map((box, at) => ({ insert: " ", attributes: { ...box, box: true, id: `_box${at}` } }));
-    const e = await openEditor([{ id: "_line", type: "text", text: [{ insert: "so " }, ...ops] }]);
-    await e.select(0, 0, 0, -1);
-    expect(copy()["text/plain"]).toBe("so $x^2$\nPlans");
+    const line = { id: "_line", type: "text", text: [{ insert: "so " }, ...ops] };
+    const e = await openEditor([line, embedOf("math", { mathjaxText: "a<b" }), "end"]);
+    await expect
+      .poll(() => e.editor.editorElement.querySelectorAll("[role=math] svg, .editor-embed svg").length)
+      .toBe(2);
+    await e.select(0, 0, 2, 3);
+    const clip = copy();
+    expect(clip["text/plain"]).toBe("so $x^2$\nPlans\n$$a<b$$\nend");
+    const copied = htmlToFragment(clip["text/html"] ?? "");
+    expect([copied.textContent, copied.querySelector("svg")]).toEqual(["so $x^2$Plans$$a<b$$end", null]);
   });
 
   test("has a picture that failed to load, and not what is shown in its place or that of a missing one", async () => {

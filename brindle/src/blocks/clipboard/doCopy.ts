@@ -10,10 +10,12 @@ import {
   fragmentToHtml,
   gatherLists,
   htmlToFragment,
+  isEmbedDocBlock,
   removeComments,
+  type TextAttributes,
 } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
-import { BOX_TYPE } from "../../interface/enums.ts";
+import { BLOCK_TYPE, BOX_TYPE, EMBED_TYPE } from "../../interface/enums.ts";
 import { asText } from "../box/storedFields.ts";
 import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
 import { selectionToDoc } from "../selection/selectionToDoc.ts";
@@ -22,6 +24,12 @@ import { rememberCut } from "./cutComments.ts";
 import { getDocAddress } from "./pastedResources.ts";
 
 type ClipboardContent = [type: string, data: string][];
+
+/** What other programs get for a box. They take no drawings, so a formula leaves as its source. */
+function toCopiedBox(box: TextAttributes): string {
+  if (box.type === BOX_TYPE.BR) return "\n";
+  return box.type === BOX_TYPE.MATH && box.tex ? `$${asText(box.tex)}$` : boxToText(box);
+}
 
 /** Takes the tokens out of the addresses and the icons out of the line breaks, and nests the lists for other programs. */
 function cleanHtml(editor: Editor, html: string): string {
@@ -32,9 +40,12 @@ function cleanHtml(editor: Editor, html: string): string {
       if (address && editor.resourceNameFromUrl(address)) element.setAttribute(attribute, address.replace(/\?.*/, ""));
     }
   }
-  for (const dueDate of fragment.querySelectorAll(".box-calendar")) {
-    const box = editor.boxDataMap.get(dueDate.id);
-    if (box) dueDate.textContent = boxToText(box);
+  for (const element of fragment.querySelectorAll(".box-calendar, .box-math")) {
+    const box = editor.boxDataMap.get(element.id);
+    if (box) element.textContent = toCopiedBox(box);
+  }
+  for (const formula of fragment.querySelectorAll<HTMLElement>("[data-embed-type=math]")) {
+    if (formula.dataset.code) formula.textContent = `$$${formula.dataset.code}$$`;
   }
   for (const icon of fragment.querySelectorAll(".inline-plugin.editor-box-br > img")) icon.remove();
   gatherLists(fragment);
@@ -46,11 +57,10 @@ function cleanHtml(editor: Editor, html: string): string {
 /** A document's plain text has only the `text` of its boxes. Without these, two lines would run into one word. */
 function toCopiedText(doc: DocData): string {
   const copy = structuredClone(doc);
-  for (const { attributes: box } of flattenBlocks(copy).flatMap(({ text = [] }) => text)) {
-    if (!box?.box) continue;
-    if (box.type === BOX_TYPE.BR) box.text = "\n";
-    else if (box.type === BOX_TYPE.MATH && box.tex) box.text = `$${asText(box.tex)}$`;
-    else box.text = boxToText(box);
+  for (const block of flattenBlocks(copy)) {
+    for (const { attributes: box } of block.text ?? []) if (box?.box) box.text = toCopiedBox(box);
+    if (isEmbedDocBlock(block) && block.embedType === EMBED_TYPE.MATHJAX && block.embedData.mathjaxText)
+      Object.assign(block, { type: BLOCK_TYPE.TEXT, text: [{ insert: `$$${asText(block.embedData.mathjaxText)}$$` }] });
   }
   return docData2Text(copy);
 }
