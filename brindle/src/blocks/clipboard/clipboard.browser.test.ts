@@ -15,6 +15,7 @@ import {
   toBase64URL,
 } from "../../../../commons/index.ts";
 import { type Clip, copy, expectOneStep, paste } from "../../../testing/clipboard.ts";
+import { createCodeDoc } from "../../../testing/code.ts";
 import { embedOf } from "../../../testing/drawnEmbeds.ts";
 import { openMediaEditor, pictureFile, sources } from "../../../testing/media.ts";
 import { parseLines } from "../../../testing/notation.ts";
@@ -173,6 +174,12 @@ describe("a copy", () => {
     expect(clip["text/plain"]).toBe("so $x^2$\nPlans\n$$a<b$$\nend");
     const copied = htmlToFragment(clip["text/html"] ?? "");
     expect([copied.textContent, copied.querySelector("svg")]).toEqual(["so $x^2$Plans$$a<b$$end", null]);
+  });
+
+  test("of code doesn't end with a line break, by which a terminal would run it", async () => {
+    const e = await openEditor(createCodeDoc(["cd /", "ls"]));
+    e.editor.selectEntireBlock(e.block(0));
+    expect(copy()["text/plain"]).toBe("cd /\nls");
   });
 
   test("has a picture that failed to load, and not what is shown in its place or that of a missing one", async () => {
