@@ -100,6 +100,10 @@ describe("web pages", () => {
       '<p>Let <span><math>x<annotation encoding="application/x-tex">x_1</annotation></math><span class="katex-html">x1</span></span> be.</p>',
       ["Let ‹math x_1› be."],
     ],
+    [
+      '<p>Let <math alttext="x_1"><mi>x</mi></math> and <span><span style="display: none"><math alttext="y"><mi>y</mi></math></span><img src="y.svg" class="mwe-math-fallback-image-inline" alt="y"></span> be.</p>',
+      ["Let ‹math x_1› and ‹math y› be."],
+    ],
     ["<ul>a<li>b</li></ul><p hidden>c</p>", ["a", "L1:• b"]],
     ["<table><tr><td>a<br><br>b</td></tr></table><ul><li>a<br><br>b</li></ul>", ["table(1) a⏎⏎b", "L1:• a⏎⏎b"]],
     [

@@ -150,9 +150,8 @@ const rules: Record<string, TurndownService.Rule> = {
       writeCodeSpan(removeGuards(element.textContent.trim().replace(/\s+/g, " "))) + SEPARATOR,
   },
   formula: {
-    filter: (element) => element.matches("math:has(annotation[encoding='application/x-tex'])"),
-    replacement: (_content, element) =>
-      writeFormula(element.querySelector("annotation")?.textContent ?? "") + SEPARATOR,
+    filter: (element) => getTex(element) !== undefined,
+    replacement: (_content, element) => writeFormula(getTex(element) ?? "") + SEPARATOR,
   },
   link: {
     filter: (element) => element.matches("a[href]"),
@@ -164,7 +163,7 @@ const rules: Record<string, TurndownService.Rule> = {
     },
   },
   image: {
-    filter: "img",
+    filter: (element) => element.matches("img") && getTex(element) === undefined,
     replacement: (_content, element) =>
       element.getAttribute("src") ? writeImage(element.getAttribute("src") ?? "") : "",
   },
@@ -179,6 +178,14 @@ const rules: Record<string, TurndownService.Rule> = {
     replacement: (_content, element) => (element.hasAttribute("checked") ? "[x] " : "[ ] "),
   },
 };
+
+/** A formula's source. Browsers copy no annotations, and encyclopedias show a picture in the place of each formula. */
+function getTex(element: HTMLElement): string | undefined {
+  if (element.matches("img[class*='math-fallback']")) return element.getAttribute("alt") ?? undefined;
+  if (!element.matches("math")) return undefined;
+  const annotation = element.querySelector("annotation[encoding='application/x-tex']");
+  return annotation?.textContent ?? element.getAttribute("alttext") ?? undefined;
+}
 
 /** Online editors make headings of paragraphs. */
 function headingLevelOf(element: HTMLElement): string {

@@ -85,7 +85,8 @@ export function isFormula(tex: string, next: string): boolean {
 
 /** An inline formula. */
 export function writeFormula(tex: string): string {
-  const line = tex.trim().replace(/\r?\n|\r/g, " ");
+  // A "%" at a line's end hides the break, and would hide all that follows in the same line.
+  const line = tex.trim().replace(/(?:(?<!(?:^|[^\\])\\)%)?(?:\r?\n|\r)/g, " ");
   return line && `$${/[$`]/.test(line) || !isFormula(line, "") ? writeCodeSpan(line) : line}$`;
 }
 
