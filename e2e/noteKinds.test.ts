@@ -376,6 +376,13 @@ describe("a legacy note", () => {
     await expectSoon(levels, "0110112212");
     await page.keyboard.press("Control+z");
     await expectSoon(levels, "011011");
+    // Taking back what was typed in a row that is folded by now shows it again.
+    await page.keyboard.type("Oats");
+    await rows.nth(3).click({ position: { x: 14, y: 14 } });
+    await page.keyboard.press("Control+z");
+    await page.keyboard.type("Corn");
+    await expectSoon(() => rows.allInnerTexts(), ["Fruit", "Apple", "Pear", "Bread", "Rye", "Corn"]);
+    await page.keyboard.press("Control+z");
 
     // The context menu gives the keys back, and so does a panel, closed by a key or by a press beside it.
     await page.keyboard.press("Shift+F10");

@@ -169,6 +169,8 @@ export class NotePage {
     // Only of an outline; the browser has the changes of other notes, and tells of what it does.
     if (!this.history) return exec(direction);
     if (!this.history[direction]()) return;
+    // It doesn't take back any folding, which may hide the caret.
+    tidyOutline();
     reveal(getCaretElement() ?? null);
     this.settle();
   }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { handleOutlineInput, tidyOutline } from "./outline.ts";
+import { foldAt, handleOutlineInput, tidyOutline } from "./outline.ts";
 
 test("a keyboard on Android that deletes the break behind a folded row joins the rows on show, and types there", () => {
   vi.spyOn(navigator, "userAgent", "get").mockReturnValue("Android");
@@ -21,4 +21,16 @@ test("a keyboard on Android that deletes the break behind a folded row joins the
   dispatchEvent(new KeyboardEvent("keyup"));
   document.execCommand("insertText", false, "|");
   expect(rows()).toEqual(["tree", "leaf|next"]);
+});
+
+test("who folds the rows that they write in goes on in the one that hides them", () => {
+  document.body.contentEditable = "true";
+  document.body.innerHTML = `<style>.orv-hide { display: none }</style>
+    <div>tree</div><div style="--level: 1">leaf</div><div>next</div>`;
+  tidyOutline();
+  const [tree, leaf] = [...document.body.querySelectorAll("div")];
+  getSelection()?.collapse(leaf?.firstChild ?? null, 4);
+  expect(foldAt({ target: tree, clientX: tree?.getBoundingClientRect().left } as unknown as MouseEvent)).toBe(true);
+  document.execCommand("insertText", false, "s");
+  expect([...document.body.querySelectorAll("div")].map((row) => row.textContent)).toEqual(["trees", "leaf", "next"]);
 });

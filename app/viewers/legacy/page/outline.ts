@@ -146,6 +146,16 @@ export function setRowHeading(level: number): void {
   }
 }
 
+/** Whoever wrote in rows that are hidden now writes on in the one that hides them. */
+function leaveHiddenRow(): void {
+  let row = getSelectedRows().at(-1);
+  if (!row?.classList.contains(HIDDEN)) return;
+  while (row?.classList.contains(HIDDEN)) row = asRow(row.previousElementSibling);
+  if (!row) return;
+  getSelection()?.selectAllChildren(row);
+  getSelection()?.collapseToEnd();
+}
+
 /** Folds or unfolds the row whose dot or switch is under the pointer. @returns Whether there was one. */
 export function foldAt({ target, clientX }: MouseEvent): boolean {
   const row = rowOf(target as Node);
@@ -154,6 +164,7 @@ export function foldAt({ target, clientX }: MouseEvent): boolean {
   if (x < -LEVEL_PX / 2 || x > LEVEL_PX - 6) return false;
   row.classList.toggle(FOLDED);
   tidyOutline();
+  leaveHiddenRow();
   return true;
 }
 
