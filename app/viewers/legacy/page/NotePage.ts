@@ -171,7 +171,8 @@ export class NotePage {
     if (!this.history[direction]()) return;
     // It doesn't take back any folding, which may hide the caret.
     tidyOutline();
-    reveal(getCaretElement() ?? null);
+    const { startContainer = null, endContainer = null } = getRange() ?? {};
+    for (const end of [startContainer, endContainer]) reveal(end);
     this.settle();
   }
 

@@ -61,6 +61,25 @@ export function includeFoldedRows(): void {
   select(whole);
 }
 
+/** Without words, a picture or a box. */
+export const isBlank = (part: ParentNode & Node) => !part.textContent && !part.querySelector("img, input");
+
+/** For rows that were copied. Behind hidden ones, browsers would go on to the next row and join it to the first. */
+export function deleteSelectedRows(): void {
+  const range = getRange();
+  const [first, ...others] = getSelectedRows();
+  const last = others.at(-1);
+  if (!range || !first || !last?.classList.contains(HIDDEN)) return exec("delete");
+  // In Firefox, all may be selected by way of the page, and no row would be left.
+  if (!first.contains(range.startContainer)) range.setStart(first, 0);
+  range.setEnd(first, first.childNodes.length);
+  range.deleteContents();
+  for (const row of others) row.remove();
+  if (!isBlank(first)) return getSelection()?.collapse(first, first.childNodes.length);
+  first.replaceChildren(document.createElement("br"));
+  getSelection()?.collapse(first, 0);
+}
+
 function setClass(row: HTMLElement, name: string, isOn: boolean): void {
   if (row.classList.contains(name) !== isOn) row.classList.toggle(name, isOn);
 }
@@ -147,7 +166,7 @@ export function setRowHeading(level: number): void {
 }
 
 /** Whoever wrote in rows that are hidden now writes on in the one that hides them. */
-function leaveHiddenRow(): void {
+export function leaveHiddenRow(): void {
   let row = getSelectedRows().at(-1);
   if (!row?.classList.contains(HIDDEN)) return;
   while (row?.classList.contains(HIDDEN)) row = asRow(row.previousElementSibling);

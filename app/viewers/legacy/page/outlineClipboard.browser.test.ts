@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { levelOf, tidyOutline } from "./outline.ts";
+import { deleteSelectedRows, levelOf, tidyOutline } from "./outline.ts";
 import { copyRows, pasteRows } from "./outlineClipboard.ts";
 import { OutlineHistory } from "./OutlineHistory.ts";
 import { exec } from "./pageDom.ts";
@@ -71,12 +71,57 @@ test("a branch that is cut keeps its levels and looks where it is pasted, and ea
 });
 
 test("a folded row takes along what it hides", () => {
+  document.body.insertAdjacentHTML("beforeend", "<style>.orv-hide { display: none }</style>");
   rows()[0]?.classList.add("collapsed");
   tidyOutline();
   select(0);
   const data = new DataTransfer();
   expect(copyRows(data)).toBe(true);
   expect(data.getData("text/plain")).toBe("Fruit\n\tApple\n\t\tGreen");
+  select(3);
+  getSelection()?.collapseToEnd();
+  edit(() => exec("insertParagraph"));
+  paste(data);
+  expect(shown().slice(3)).toEqual(["Bread", "Fruit", "-Apple", "--Green"]);
+  type("!");
+  expect(shown().slice(4)).toEqual(["Fruit!", "-Apple", "--Green"]);
+  select(3);
+  getSelection()?.collapseToStart();
+  paste(data);
+  expect(shown().slice(3, 6)).toEqual(["Fruit", "-Apple", "--GreenBread"]);
+  expect(rows()[5]?.offsetHeight).toBeGreaterThan(0);
+});
+
+test("a folded branch is cut without a trace in the next one, and pasted in its place", () => {
+  document.body.insertAdjacentHTML("beforeend", "<style>.orv-hide { display: none }</style>");
+  rows()[1]?.classList.add("collapsed", "completed");
+  tidyOutline();
+  const data = new DataTransfer();
+  const cut = (start: Node | null | undefined, offset: number) => {
+    getSelection()?.setBaseAndExtent(start ?? document.body, offset, rows()[1] ?? document.body, 1);
+    copyRows(data);
+    edit(deleteSelectedRows);
+  };
+  cut(rows()[0]?.firstChild, 2);
+  type("!");
+  expect(shown()).toEqual(["Fr!", "Bread"]);
+  history.undo();
+  history.undo();
+  cut(rows()[1], 0);
+  expect(shown()).toEqual(["Fruit", "-", "Bread"]);
+  paste(data);
+  expect(shown()).toEqual(["Fruit", "-Apple", "--Green", "Bread"]);
+});
+
+test("an outline that is cut whole keeps a row to write in, also behind a folded one", () => {
+  rows()[3]?.remove();
+  rows()[0]?.classList.add("collapsed");
+  tidyOutline();
+  // As Firefox does for all.
+  getSelection()?.selectAllChildren(document.body);
+  edit(deleteSelectedRows);
+  type("!");
+  expect(shown()).toEqual(["!"]);
 });
 
 test.each([
@@ -114,6 +159,12 @@ test("a branch keeps its levels in the midst of a row, also in place of some of 
   history.undo();
   history.undo();
   expect(shown()).toEqual(["Fruit", "-Apple", "--Green", "Bread"]);
+});
+
+test("rows replace all others, also when these are selected from outside, as Firefox does", () => {
+  getSelection()?.selectAllChildren(document.body);
+  paste(transfer({ "text/plain": "A\n\tB" }));
+  expect(shown()).toEqual(["A", "-B"]);
 });
 
 test.each([

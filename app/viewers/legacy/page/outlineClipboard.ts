@@ -1,6 +1,15 @@
 // Rows on the clipboard keep their levels: as they are for outlines, as a nested list and as tabs for everybody else.
 import { gatherLists } from "../../../../commons/index.ts";
-import { getSelectedRows, includeFoldedRows, levelOf } from "./outline.ts";
+import {
+  deleteSelectedRows,
+  getSelectedRows,
+  includeFoldedRows,
+  isBlank,
+  leaveHiddenRow,
+  levelOf,
+  reveal,
+  tidyOutline,
+} from "./outline.ts";
 import { exec, getRange, sanitize, toHtml } from "./pageDom.ts";
 import { readLines } from "./readLines.ts";
 
@@ -120,48 +129,44 @@ function setMarks(row: HTMLElement, marks: CopiedRow["marks"] = {}): void {
   for (const name of ROW_MARKS) if (typeof marks[name] === "string") row.setAttribute(name, marks[name]);
 }
 
-/** Puts rows at the caret, relative to its row. It is one step of the browser's undo, which joins texts with typing. */
+/**
+ * Puts rows at the caret, relative to its row. Browsers would drop the words of hidden ones, and Firefox makes paragraphs
+ * of the caret's row of them.
+ */
 export function pasteRows(data: DataTransfer): void {
   const [first, ...others] = readRows(data);
+  if (others.length > 0 && !getRange()?.collapsed) deleteSelectedRows();
   // Who has deleted everything is in no row.
   if (getSelectedRows().length === 0) exec("formatBlock", "div");
-  const selected = getSelectedRows();
-  const [caretRow, endRow] = [selected[0], selected.at(-1)];
+  const [caretRow] = getSelectedRows();
   const range = getRange();
-  if (!first || !caretRow || !endRow || !range) return;
+  if (!first || !caretRow || !range) return;
   if (others.length === 0) return exec("insertHTML", toHtml(sanitize(first.html)));
 
-  const elements = [first, ...others].map(({ level, html, marks }) => {
+  // What follows the caret goes along.
+  range.setEnd(caretRow, caretRow.childNodes.length);
+  const rest = range.extractContents();
+  const hasRest = !isBlank(rest);
+  if (isBlank(caretRow)) {
+    caretRow.replaceChildren();
+    setMarks(caretRow, first.marks);
+  }
+  caretRow.append(sanitize(first.html));
+
+  const added = others.map(({ level, html, marks }) => {
     const row = document.createElement("div");
     setMarks(row, marks);
     row.style.setProperty("--level", String(levelOf(caretRow) + (Number(level) || 0)));
     row.append(sanitize(html));
     return row;
   });
-  // What follows the caret goes along: the browser would give the last row the level of that.
-  const rest = new Range();
-  rest.selectNodeContents(endRow);
-  rest.setStart(range.endContainer, range.endOffset);
-  const restLength = Array.from(new Intl.Segmenter().segment(rest.toString())).length;
-  const restContents = rest.cloneContents();
-  if (restLength > 0 || restContents.querySelector("img")) elements.at(-1)?.append(restContents);
-  for (const row of elements) if (!row.firstChild) row.append(document.createElement("br"));
-
-  const before = new Range();
-  before.selectNodeContents(caretRow);
-  before.setEnd(range.startContainer, range.startOffset);
-  // Into a row with nothing before the caret, the browser would put whole rows.
-  const filler = before.toString() ? undefined : document.createElement("span");
-  if (filler) {
-    filler.textContent = "x";
-    caretRow.prepend(filler);
-  }
-  const start: [Node, number] = filler ? [caretRow, 1] : [range.startContainer, range.startOffset];
-  getSelection()?.setBaseAndExtent(...start, endRow, endRow.childNodes.length);
-  exec("insertHTML", toHtml(...elements));
-  if (filler) {
-    filler.remove();
-    setMarks(caretRow, first.marks);
-  }
-  for (let moved = 0; moved < restLength; moved++) getSelection()?.modify("move", "backward", "character");
+  caretRow.after(...added);
+  const last = added.at(-1) ?? caretRow;
+  const caret = last.childNodes.length;
+  if (hasRest) last.append(rest);
+  for (const row of [caretRow, ...added]) if (!row.firstChild) row.append(document.createElement("br"));
+  getSelection()?.collapse(last, caret);
+  tidyOutline();
+  if (hasRest) reveal(last);
+  else leaveHiddenRow();
 }

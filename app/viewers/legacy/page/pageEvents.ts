@@ -2,7 +2,7 @@
 import { commandKeyOf, isAndroid, refuseStrayPaste, reportActivity } from "../../../../base/index.ts";
 import { post, postKey } from "./host.ts";
 import type { NotePage } from "./NotePage.ts";
-import { foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
+import { deleteSelectedRows, foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
 import { copyRows } from "./outlineClipboard.ts";
 import { caretAt, exec, getCaretElement, getRange, goToEdge, isCaretAt, isExecuting } from "./pageDom.ts";
 import { showPlace, turnPage } from "./pageView.ts";
@@ -190,7 +190,7 @@ export function listenToPerson(page: NotePage): void {
   const handleCopy = (event: ClipboardEvent) => {
     if (!page.isOutline || !event.clipboardData || !copyRows(event.clipboardData)) return;
     event.preventDefault();
-    if (event.type === "cut" && !page.isReadOnly) page.edit(() => exec("delete"));
+    if (event.type === "cut") page.edit(deleteSelectedRows);
   };
   document.addEventListener("copy", handleCopy);
   document.addEventListener("cut", handleCopy);
