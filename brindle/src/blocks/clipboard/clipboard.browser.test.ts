@@ -142,6 +142,21 @@ describe("a copy", () => {
     expect(copied.querySelector("[contenteditable], .block-tools, div[id]")).toBeNull();
   });
 
+  test.each([
+    ["a sentence", ["- «X»", "a ‸ b"], ["- X", "a X‸ b"]],
+    ["the end of a line", ["1. «X»", "a ‸"], ["1. X", "a X‸"]],
+    ["an empty item", ["[x] «X»", "- ‸"], ["[x] X", "- X‸"]],
+    ["a blank line", ["- «X»", "‸"], ["- X", "- X‸", ""]],
+    ["the end of an item, as one of its own", ["- «X»", "- a‸"], ["- X", "- a", "- X‸"]],
+  ])("of an item's only word is that word, also in %s", async (_name, [source = "", target = ""], expected) => {
+    const e = await openEditor([source, target.replace("‸", "")]);
+    const clip = copy();
+    expect(clip["text/plain"]).toBe("X");
+    await e.select(1, target.indexOf("‸") - (target.startsWith("- ") ? 2 : 0));
+    await paste(e, clip);
+    expect(e.lines()).toEqual(expected);
+  });
+
   test("gives other programs lists in lists", async () => {
     await openEditor(["- «a", "  - b", "- c", "1. d", "  1. e»"]);
     const { body } = new DOMParser().parseFromString(copy()["text/html"] ?? "", "text/html");

@@ -62,6 +62,9 @@ function toCopiedText(doc: DocData): string {
     if (isEmbedDocBlock(block) && block.embedType === EMBED_TYPE.MATHJAX && block.embedData.mathjaxText)
       Object.assign(block, { type: BLOCK_TYPE.TEXT, text: [{ insert: `$$${asText(block.embedData.mathjaxText)}$$` }] });
   }
+  // The words of one item are wanted in a search field or a message without its bullet or number.
+  const [only, ...others] = copy.blocks;
+  if (only && others.length === 0) only.textOnly = true;
   const text = docData2Text(copy);
   // A code block ends with a line of its own. A terminal would run the last command for it.
   return copy.blocks.at(-1)?.type === BLOCK_TYPE.CODE ? text.replace(/\n$/, "") : text;

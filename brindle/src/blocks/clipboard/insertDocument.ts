@@ -137,7 +137,12 @@ function place(editor: Editor, doc: DocData, target: InsertPosition): InsertPosi
 
   const isTitle = editor.isTitleBlock(block);
   const isBlankLine = isEmptyTextBlock(block) && !isList(block) && !isTitle;
-  if (isTextTypeBlock(block) && blocks.length === 1 && isParagraph(first)) {
+  // Words that were selected are an item of their own only on a blank line, also when they were all of one. Beside another
+  // item they stay one, or who moves it there would join the two.
+  const isBesideItem = isList(block) && !begunItem && (offset === 0 || offset === getBlockTextLength(block));
+  const isWords = doc.meta?.isText === true && isTextType(first.type) && !isBlankLine && !isBesideItem;
+  const isText = isWords || isParagraph(first);
+  if (isTextTypeBlock(block) && blocks.length === 1 && isText) {
     // A heading or quote that was begun for this text stays one.
     const keepsLook = !isFormatted(first) && (isHeadingBlock(block) || isBlockQuoted(block));
     return isBlankLine && !keepsLook ? replaceBlankLine(editor, block, first) : insertText(editor, target, first);

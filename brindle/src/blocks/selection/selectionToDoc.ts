@@ -65,6 +65,7 @@ function copySelection(editor: Editor, detail: BlockSelection): DocData {
     if (block.type === BLOCK_TYPE.CODE_LINE) block.type = BLOCK_TYPE.TEXT;
   }
   resetListStart(doc);
+  if (startBlock === endBlock) doc.meta = { isText: true };
   return doc;
 }
 
