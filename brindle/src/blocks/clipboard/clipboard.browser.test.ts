@@ -52,6 +52,8 @@ describe("a paste is one undo step", () => {
     ["lines at the start", ["‸xyz"], text("a\nb\nc"), ["a", "b", "c‸xyz"]],
     ["lines at the end", ["xyz‸"], text("a\r\nb\rc"), ["xyza", "b", "c‸"]],
     ["lines inside", ["1. x‸yz"], text("a\nb\nc"), ["1. xa", "b", "2. c‸yz"]],
+    ["lines in an empty item", ["1. x", "2. ‸", "3. y"], text("a\nb\nc"), ["1. x", "2. a", "3. b", "4. c‸", "5. y"]],
+    ["lines in an empty to-do", ["  [ ] ‸"], text("a\nb"), ["  [ ] a", "  [ ] b‸"]],
     ["a line after bold", ["**x‸**y"], text("a"), ["**xa**‸y"]],
     ["text over blocks", ["a«b", "- c", "d»e"], text("X"), ["aX‸e"]],
     ["an address", ["a‸b"], text("https://x.org"), ["a[https://x.org](https://x.org)‸b"]],

@@ -1,18 +1,22 @@
+import { pick } from "es-toolkit";
 import type { Editor } from "../../editor/Editor.ts";
 import { countCharacters } from "../../editor/textEdits.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
-import { createTextBlockData, readBlockText } from "../blockData.ts";
+import { createTextBlockData, readBlockText, saveData } from "../blockData.ts";
 import { handlePaste } from "../blockHooks.ts";
-import { isTextTypeBlock } from "../blockKinds.ts";
+import { isList, isTextTypeBlock } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
 import { autoScroll } from "../container/autoScroll.ts";
 import { getBlockIndex, getParentContainer } from "../container/navigation.ts";
 import { isLinkLike } from "../link/linkAddress.ts";
+import { keepingListsNumbered } from "../list/pageLists.ts";
 import { handleAfterPasteText } from "../quick-input/QuickInput.ts";
 import { unfoldHeading } from "../selection/blockTextEdits.ts";
 import { type BlockSelection, hasBlocks } from "../selection/SelectionDetail.ts";
 import { inOpenUndoGroup, keepingSelection } from "./keepingSelection.ts";
 import { makeRoom } from "./makeRoom.ts";
+
+const ITEM_FIELDS = ["type", "groupId", "start", "level", "ordered", "checkbox", "textOnly", "quoted"];
 
 export function normalizeLineEnds(text: string): string {
   return text.replace(/\r\n?/g, "\n");
@@ -89,9 +93,13 @@ async function pasteLink(
 function insertLines(editor: Editor, caret: BlockSelection, lines: string[]): HTMLElement[] {
   const { startBlock: block, startOffset: offset } = caret;
   const [first = "", last = ""] = [lines[0], lines.at(-1)];
+  // An item that was begun for these lines is one for each.
+  const item = isList(block) && getBlockTextLength(block) === 0 ? pick(saveData(block), ITEM_FIELDS) : {};
   const addBlocks = (texts: string[], step: 0 | 1) => {
-    const data = texts.map((text) => createTextBlockData(editor, text));
-    return editor.batchInsertBlocks(getParentContainer(block), getBlockIndex(block) + step, data);
+    const data = texts.map((text) => ({ ...createTextBlockData(editor, text), ...item }));
+    return keepingListsNumbered(() =>
+      editor.batchInsertBlocks(getParentContainer(block), getBlockIndex(block) + step, data),
+    );
   };
   const finish = (added: HTMLElement[], caretBlock = added.at(-1) ?? block, caretOffset = -1) => {
     editor.selectBlock(caretBlock, caretOffset);
