@@ -68,6 +68,7 @@ describe("a paste is one undo step", () => {
     ["a quote first on an empty line", ["‸"], blocks("> A", "B"), ["> A", "B‸", ""]],
     ["a paragraph and a rule", ["x‸", "y"], blocks("A", RULE, "B"), ["xA", "<embed:hr>", "B‸", "y"]],
     ["a list inside", ["a‸b"], blocks("1. X", "2. Y"), ["a", "1. X", "2. Y‸", "b"]],
+    ["a list in an empty item", ["- a", "- ‸", "- b"], blocks("[ ] X", "  - Y"), ["- a", "[ ] X", "  - Y‸", "- b"]],
     [
       "a web page",
       ["‸"],

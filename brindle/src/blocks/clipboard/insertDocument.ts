@@ -170,6 +170,9 @@ function place(editor: Editor, doc: DocData, target: InsertPosition): InsertPosi
     }
   }
   const inserted = insertBlocks(editor, doc, blocks, getParentContainer(block), index).at(-1);
+  // The item that was begun for a list would stay empty below it.
+  if (inserted && isList(inserted) && isList(block) && isEmptyTextBlock(block))
+    editor.deleteBlock(block, { localAction: true, noFixEmptyContainer: true });
   return caret ?? (inserted && { block: inserted, offset: -1 });
 }
 
