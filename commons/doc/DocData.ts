@@ -144,8 +144,6 @@ export interface DocMeta {
   docId?: string;
   title?: string;
   firstBlockId?: string;
-  /** On the clipboard: words of one block were selected, though they may be all of it. */
-  isText?: boolean;
   /** In a comment: the block that it returns to when its mark is lost. */
   blockId?: string;
   /** Who brought back the version that this document was created from. */

@@ -53,7 +53,7 @@ describe("a paste is one undo step", () => {
     ["lines at the end", ["xyz‸"], text("a\r\nb\rc"), ["xyza", "b", "c‸"]],
     ["lines inside", ["1. x‸yz"], text("a\nb\nc"), ["1. xa", "b", "2. c‸yz"]],
     ["lines in an empty item", ["1. x", "2. ‸", "3. y"], text("a\nb\nc"), ["1. x", "2. a", "3. b", "4. c‸", "5. y"]],
-    ["lines in an empty to-do", ["  [ ] ‸"], text("a\nb"), ["  [ ] a", "  [ ] b‸"]],
+    ["lines in an empty to-do", ["  [ ] ‸"], text("a\n\nb\n"), ["  [ ] a", "  [ ] b", "  [ ] ‸"]],
     ["a line after bold", ["**x‸**y"], text("a"), ["**xa**‸y"]],
     ["text over blocks", ["a«b", "- c", "d»e"], text("X"), ["aX‸e"]],
     ["an address", ["a‸b"], text("https://x.org"), ["a[https://x.org](https://x.org)‸b"]],
@@ -68,7 +68,15 @@ describe("a paste is one undo step", () => {
     ["a quote first on an empty line", ["‸"], blocks("> A", "B"), ["> A", "B‸", ""]],
     ["a paragraph and a rule", ["x‸", "y"], blocks("A", RULE, "B"), ["xA", "<embed:hr>", "B‸", "y"]],
     ["a list inside", ["a‸b"], blocks("1. X", "2. Y"), ["a", "1. X", "2. Y‸", "b"]],
+    ["paragraphs in an empty item", ["1. a", "2. ‸"], html("<p>X<p><br><p>Y"), ["1. a", "2. X", "3. Y‸"]],
     ["a list in an empty item", ["- a", "- ‸", "- b"], blocks("[ ] X", "  - Y"), ["- a", "[ ] X", "  - Y‸", "- b"]],
+    [
+      "a list in a deeper one",
+      ["- a", "  1. ‸", "  2. b"],
+      blocks("1. X", "2. Y"),
+      ["- a", "  1. X", "  2. Y‸", "  3. b"],
+    ],
+    ["numbers beside others", ["5. a‸", "6. b"], blocks("1. X", "  1. Y"), ["5. a", "6. X", "  1. Y‸", "7. b"]],
     [
       "a web page",
       ["‸"],
@@ -149,13 +157,17 @@ describe("a copy", () => {
     ["a sentence", ["- «X»", "a ‸ b"], ["- X", "a X‸ b"]],
     ["the end of a line", ["1. «X»", "a ‸"], ["1. X", "a X‸"]],
     ["an empty item", ["[x] «X»", "- ‸"], ["[x] X", "- X‸"]],
-    ["a blank line", ["- «X»", "‸"], ["- X", "- X‸", ""]],
-    ["the end of an item, as one of its own", ["- «X»", "- a‸"], ["- X", "- a", "- X‸"]],
+    ["an empty heading", ["- «X»", "## ‸"], ["- X", "## X‸"]],
+    ["a new task, which is as done", ["[x] «X»", "  [ ] ‸"], ["[x] X", "  [x] X‸"]],
+    ["a blank line, as an item", ["- «X»", "‸"], ["- X", "- X‸", ""]],
+    ["the end of an item, as the next one", ["- «X»", "- a‸"], ["- X", "- a", "- X‸"]],
+    ["the blank at an item's end, as the next one", ["- «X»", "- a ‸"], ["- X", "- a ", "- X‸"]],
+    ["a place right before a word, as an item", ["- «X»", "‸a"], ["- X", "- X‸", "a"]],
   ])("of an item's only word is that word, also in %s", async (_name, [source = "", target = ""], expected) => {
     const e = await openEditor([source, target.replace("‸", "")]);
     const clip = copy();
     expect(clip["text/plain"]).toBe("X");
-    await e.select(1, target.indexOf("‸") - (target.startsWith("- ") ? 2 : 0));
+    await e.select(1, target.replace(/^ *(- |\[ \] |## )/, "").indexOf("‸"));
     await paste(e, clip);
     expect(e.lines()).toEqual(expected);
   });
@@ -243,6 +255,14 @@ describe("a cut", () => {
     write.mockResolvedValue();
     expect(await e.editor.handleCut()).toBe(true);
     expect(e.texts()).toEqual([""]);
+  });
+
+  test("of items is pasted into an empty one as deep, and goes on with the numbers there", async () => {
+    const e = await openEditor(["1. a", "  - «b", "2. c»", "3. d", "  - ", "4. e"]);
+    const clip = copy("cut");
+    await e.select(3, 0);
+    await paste(e, clip);
+    expect(e.texts()).toEqual(["1. a", "  - ", "2. d", "  - b", "3. c", "4. e"]);
   });
 
   test("of a folded heading has its hidden blocks", async () => {

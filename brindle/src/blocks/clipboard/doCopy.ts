@@ -21,6 +21,7 @@ import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts
 import { selectionToDoc } from "../selection/selectionToDoc.ts";
 import { flattenBlocks } from "./cloneDocument.ts";
 import { rememberCut } from "./cutComments.ts";
+import { hasContent } from "./insertDocument.ts";
 import { getDocAddress } from "./pastedResources.ts";
 
 type ClipboardContent = [type: string, data: string][];
@@ -64,7 +65,7 @@ function toCopiedText(doc: DocData): string {
   }
   // The words of one item are wanted in a search field or a message without its bullet or number.
   const [only, ...others] = copy.blocks;
-  if (only && others.length === 0) only.textOnly = true;
+  if (only && !hasContent({ ...copy, blocks: others })) only.textOnly = true;
   const text = docData2Text(copy);
   // A code block ends with a line of its own. A terminal would run the last command for it.
   return copy.blocks.at(-1)?.type === BLOCK_TYPE.CODE ? text.replace(/\n$/, "") : text;

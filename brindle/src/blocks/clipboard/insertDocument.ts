@@ -14,7 +14,7 @@ import { AccessDeniedError } from "../../interface/errors.ts";
 import { uploadRemoteImage } from "../../plugins/embeds/image/uploadRemoteImage.ts";
 import { docData2BlockData } from "../../text/BlockData.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
-import { isEmptyTextBlock } from "../blockData.ts";
+import { isEmptyTextBlock, readBlockText } from "../blockData.ts";
 import { getBlockPadding, isBlockQuoted, isHeadingBlock } from "../blockFields.ts";
 import type { PasteData } from "../BlockClass.ts";
 import { handlePaste } from "../blockHooks.ts";
@@ -22,13 +22,14 @@ import { getParentComplexBlock, isInComplexBlock, isList, isTextType, isTextType
 import { getBlockTextLength } from "../blockText.ts";
 import { autoScroll } from "../container/autoScroll.ts";
 import { getBlockIndex, getParentContainer } from "../container/navigation.ts";
-import { isOrdered } from "../list/listElement.ts";
+import { toggleCheckbox } from "../list/checkbox.ts";
+import { getCheckStatus, getLevel, getListItem, isOrdered } from "../list/listElement.ts";
 import { LEVEL_MAX } from "../list/ListTree.ts";
-import { fixBrotherListStart, keepingListsNumbered } from "../list/pageLists.ts";
+import { fixBrotherListStart, keepingListsNumbered, noteListChange } from "../list/pageLists.ts";
 import { unfoldHeading } from "../selection/blockTextEdits.ts";
 import { cloneDocument, flattenBlocks, hasContainers, removeLocks, unwrapComplexBlocks } from "./cloneDocument.ts";
 import { detachLocalPictures } from "./localPictures.ts";
-import { makeRoom } from "./makeRoom.ts";
+import { getBegunItem, makeRoom } from "./makeRoom.ts";
 
 export interface InsertPosition {
   block: HTMLElement;
@@ -108,6 +109,10 @@ export function insertDocument(editor: Editor, pasted: PasteData & { doc: DocDat
   return isInserted;
 }
 
+function isBlank(line: DocBlock | undefined): boolean {
+  return line !== undefined && isTextType(line.type) && !line.text?.some(({ insert }) => insert);
+}
+
 function isParagraph(block: DocBlock | undefined): block is DocBlock {
   return block?.type === BLOCK_TYPE.TEXT && !hasContainers(block);
 }
@@ -124,34 +129,53 @@ function insertText(editor: Editor, { block, offset }: InsertPosition, source: D
   return { block, offset: offset + getBlockTextLength(block) - length };
 }
 
+/**
+ * Whether the offset is at a block's edge, right beside a word: what goes in there as text would run into that word. Beside
+ * an item, also one that ends with a blank, people put others.
+ */
+function touchesWord(block: HTMLElement, offset: number): boolean {
+  const text = readBlockText(block).toPlainTextWithFillChar();
+  if (isList(block)) return offset === 0 || offset === text.length;
+  return (offset === 0 && /^\S/.test(text)) || (offset === text.length && /\S$/.test(text));
+}
+
 /** The first and last paragraphs flow into the text around the target. Answers where the caret belongs. */
 function place(editor: Editor, doc: DocData, target: InsertPosition): InsertPosition | undefined {
   const { block, offset } = target;
   const takesLinesOnly = editor.isChildEditor() || isInComplexBlock(block);
-  const blocks = takesLinesOnly ? unwrapComplexBlocks(doc) : [...doc.blocks];
-  const end = blocks.at(-1);
-  const endsWithBreak = end !== undefined && isTextType(end.type) && !end.text?.some(({ insert }) => insert);
+  let blocks = takesLinesOnly ? unwrapComplexBlocks(doc) : [...doc.blocks];
+  const endsWithBreak = isBlank(blocks.at(-1));
   if (endsWithBreak) blocks.pop();
+  const begunItem = getBegunItem(block);
+  if (begunItem && blocks.every((line) => isParagraph(line) && !isFormatted(line))) {
+    blocks = blocks.filter((line) => !isBlank(line));
+    for (const line of blocks.slice(1)) Object.assign(line, begunItem);
+  }
   const [first, last] = [blocks[0], blocks.at(-1)];
   if (!first) return undefined;
 
   const isTitle = editor.isTitleBlock(block);
   const isBlankLine = isEmptyTextBlock(block) && !isList(block) && !isTitle;
-  // Words that were selected are an item of their own only on a blank line, also when they were all of one. Beside another
-  // item they stay one, or who moves it there would join the two.
-  const isBesideItem = isList(block) && !begunItem && (offset === 0 || offset === getBlockTextLength(block));
-  const isWords = doc.meta?.isText === true && isTextType(first.type) && !isBlankLine && !isBesideItem;
-  const isText = isWords || isParagraph(first);
-  if (isTextTypeBlock(block) && blocks.length === 1 && isText) {
-    // A heading or quote that was begun for this text stays one.
-    const keepsLook = !isFormatted(first) && (isHeadingBlock(block) || isBlockQuoted(block));
-    return isBlankLine && !keepsLook ? replaceBlankLine(editor, block, first) : insertText(editor, target, first);
+  // A heading or quote that was begun for this text stays one.
+  const keepsLook = !isFormatted(first) && (isHeadingBlock(block) || isBlockQuoted(block));
+  const isFree = isBlankLine && !keepsLook;
+  // A single item gives its words to a sentence, or to an item that was begun for them. Elsewhere it stays an item.
+  const isWords = isListDocBlock(first) && !isFree && (begunItem || !(endsWithBreak || touchesWord(block, offset)));
+  if (isTextTypeBlock(block) && blocks.length === 1 && (isWords || isParagraph(first))) {
+    if (isFree) return replaceBlankLine(editor, block, first);
+    const end = insertText(editor, target, first);
+    // A task that is moved stays done.
+    if (begunItem && first.checkbox === "checked" && getCheckStatus(block) === "unchecked") toggleCheckbox(block);
+    return end;
   }
 
   let index = getBlockIndex(block) + (offset > 0 || isTitle ? 1 : 0);
   let caret: InsertPosition | undefined;
   if (isTextTypeBlock(block)) {
     if (isBlankLine) indentLeadingList(blocks, getBlockPadding(block) ?? 0);
+    // Items that are as deep already go on with the numbers around them.
+    if (begunItem && first.level !== getLevel(block)) indentLeadingList(blocks, getLevel(block) - 1);
+    if (isList(block)) joinList(block, blocks);
     if (offset > 0) unfoldHeading(block);
     const length = getBlockTextLength(block);
     const rest = offset > 0 && offset < length ? editor.splitTextBlock(block, offset, { keepFormat: true }) : null;
@@ -171,7 +195,7 @@ function place(editor: Editor, doc: DocData, target: InsertPosition): InsertPosi
   }
   const inserted = insertBlocks(editor, doc, blocks, getParentContainer(block), index).at(-1);
   // The item that was begun for a list would stay empty below it.
-  if (inserted && isList(inserted) && isList(block) && isEmptyTextBlock(block))
+  if (inserted && isList(inserted) && begunItem && isEmptyTextBlock(block))
     editor.deleteBlock(block, { localAction: true, noFixEmptyContainer: true });
   return caret ?? (inserted && { block: inserted, offset: -1 });
 }
@@ -185,7 +209,16 @@ function replaceBlankLine(editor: Editor, line: HTMLElement, source: DocBlock): 
   return { block, offset: -1 };
 }
 
-/** A list that is pasted into an indented line becomes a list of its own at that depth. */
+/** Items that are pasted beside one of their kind go on with its numbers, not with those of the list that they come from. */
+function joinList(item: HTMLElement, blocks: DocBlock[]): void {
+  noteListChange(item);
+  const { groupId, level, ordered } = getListItem(item);
+  for (const block of blocks)
+    if (isListDocBlock(block) && (block.level || 1) === level && Boolean(block.ordered) === ordered)
+      block.groupId = groupId;
+}
+
+/** A list that is pasted into an indented line or item becomes a list of its own at that depth. */
 function indentLeadingList(blocks: DocBlock[], padding: number): void {
   const [first] = blocks;
   if (!padding || !first || !isListDocBlock(first)) return;

@@ -1,10 +1,9 @@
-import { pick } from "es-toolkit";
 import type { Editor } from "../../editor/Editor.ts";
 import { countCharacters } from "../../editor/textEdits.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
-import { createTextBlockData, readBlockText, saveData } from "../blockData.ts";
+import { createTextBlockData, readBlockText } from "../blockData.ts";
 import { handlePaste } from "../blockHooks.ts";
-import { isList, isTextTypeBlock } from "../blockKinds.ts";
+import { isTextTypeBlock } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
 import { autoScroll } from "../container/autoScroll.ts";
 import { getBlockIndex, getParentContainer } from "../container/navigation.ts";
@@ -14,9 +13,7 @@ import { handleAfterPasteText } from "../quick-input/QuickInput.ts";
 import { unfoldHeading } from "../selection/blockTextEdits.ts";
 import { type BlockSelection, hasBlocks } from "../selection/SelectionDetail.ts";
 import { inOpenUndoGroup, keepingSelection } from "./keepingSelection.ts";
-import { makeRoom } from "./makeRoom.ts";
-
-const ITEM_FIELDS = ["type", "groupId", "start", "level", "ordered", "checkbox", "textOnly", "quoted"];
+import { getBegunItem, makeRoom } from "./makeRoom.ts";
 
 export function normalizeLineEnds(text: string): string {
   return text.replace(/\r\n?/g, "\n");
@@ -90,11 +87,11 @@ async function pasteLink(
 }
 
 /** Leaves the caret after the last line, and answers the blocks that it made. */
-function insertLines(editor: Editor, caret: BlockSelection, lines: string[]): HTMLElement[] {
+function insertLines(editor: Editor, caret: BlockSelection, given: string[]): HTMLElement[] {
   const { startBlock: block, startOffset: offset } = caret;
+  const item = getBegunItem(block);
+  const lines = item ? given.filter((line, at) => line.trim() || at === given.length - 1) : given;
   const [first = "", last = ""] = [lines[0], lines.at(-1)];
-  // An item that was begun for these lines is one for each.
-  const item = isList(block) && getBlockTextLength(block) === 0 ? pick(saveData(block), ITEM_FIELDS) : {};
   const addBlocks = (texts: string[], step: 0 | 1) => {
     const data = texts.map((text) => ({ ...createTextBlockData(editor, text), ...item }));
     return keepingListsNumbered(() =>

@@ -65,7 +65,6 @@ function copySelection(editor: Editor, detail: BlockSelection): DocData {
     if (block.type === BLOCK_TYPE.CODE_LINE) block.type = BLOCK_TYPE.TEXT;
   }
   resetListStart(doc);
-  if (startBlock === endBlock) doc.meta = { isText: true };
   return doc;
 }
 
