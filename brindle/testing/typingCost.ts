@@ -3,7 +3,6 @@ import { delay } from "../../base/index.ts";
 import { pressKey, sendToBrowser } from "./input.ts";
 import type { TestEditor } from "./openEditor.ts";
 
-const TYPED = "thequickbrownfoxjumpsover";
 const ROUNDS = 8;
 const KEY_PAUSE_MS = 100;
 const SETTLE_MS = 400;
@@ -34,6 +33,7 @@ export class TypingPlace {
     readonly name: string,
     readonly e: TestEditor,
     private readonly placeCaret: () => Promise<unknown>,
+    private readonly typed = "the quick brown fox jumps",
   ) {}
 
   /** Leaves the text as it was. */
@@ -43,10 +43,10 @@ export class TypingPlace {
     const onKey = ({ timeStamp }: Event) =>
       requestAnimationFrame(() => setTimeout(() => this.painted.push(performance.now() - timeStamp)));
     window.addEventListener("keydown", onKey, { capture: true });
-    for (const key of TYPED) this.keys.push(await measure(() => pressKey(key).then(() => delay(KEY_PAUSE_MS))));
+    for (const key of this.typed) this.keys.push(await measure(() => pressKey(key).then(() => delay(KEY_PAUSE_MS))));
     window.removeEventListener("keydown", onKey, { capture: true });
     this.pauses.push(await measure(() => delay(PAUSE_MS)));
-    await this.e.press(...Array.from(TYPED, () => "Backspace"));
+    await this.e.press(...Array.from(this.typed, () => "Backspace"));
   }
 }
 

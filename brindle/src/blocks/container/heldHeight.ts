@@ -1,5 +1,5 @@
 // A key in a cell or a line of code would have the browser lay out the whole table or block again. While the typed
-// block has a height of its own, the work stops there. The style sheets say where it may have one.
+// block has a size of its own, the work stops there. The style sheets say where it may have one.
 import type { Disposer } from "../../../../base/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { getBlockContent } from "../blockElement.ts";
@@ -7,6 +7,7 @@ import { getParentComplexBlock } from "../blockKinds.ts";
 
 const HELD_CLASS = "editor-height-held";
 const HEIGHT_PROPERTY = "--held-height";
+const WIDTH_PROPERTY = "--held-width";
 /** What changes the block without a key, somebody else's edit for one, gets its room after this at the latest. */
 const HOLD_MS = 500;
 
@@ -19,7 +20,10 @@ export function holdHeight(editor: Editor, block: HTMLElement): void {
     if (!getParentComplexBlock(block)) return;
     const content = getBlockContent(block);
     held = { block, content, contentHeight: content.offsetHeight };
-    block.style.setProperty(HEIGHT_PROPERTY, getComputedStyle(block).height);
+    const { width, height } = getComputedStyle(block);
+    block.style.setProperty(HEIGHT_PROPERTY, height);
+    // The browser names it rounded. A word that just fits would break.
+    block.style.setProperty(WIDTH_PROPERTY, `calc(${width} + 0.002px)`);
     block.classList.add(HELD_CLASS);
   }
   held.stopTimer?.();
@@ -38,5 +42,6 @@ export function releaseHeight(): void {
   stopTimer?.();
   block.classList.remove(HELD_CLASS);
   block.style.removeProperty(HEIGHT_PROPERTY);
+  block.style.removeProperty(WIDTH_PROPERTY);
   if (!block.getAttribute("style")) block.removeAttribute("style");
 }

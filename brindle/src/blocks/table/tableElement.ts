@@ -79,7 +79,7 @@ export function getColumns(table: HTMLTableElement): HTMLTableColElement[] {
   return [...table.querySelectorAll<HTMLTableColElement>(":scope > colgroup > col")];
 }
 
-/** With every width known the browser need not measure any cell's content, whichever cell is typed in. */
+/** They are the least: a column grows to its longest word, and the table with it. */
 export function showColumnWidths(editor: Editor, table: HTMLTableElement, widths: readonly number[]): void {
   const isSized = !editor.isMarkdownOnly();
   getColumns(table).forEach((column, index) => {
@@ -87,9 +87,9 @@ export function showColumnWidths(editor: Editor, table: HTMLTableElement, widths
     column.dataset.width = String(width);
     column.style.width = isSized && width > 0 ? `${width}px` : "";
   });
-  const isFixed = isSized && widths.length > 0 && widths.every((width) => width > 0);
-  table.style.width = table.style.minWidth = isFixed ? `${sum(widths)}px` : "";
-  table.style.tableLayout = isFixed ? "fixed" : "";
+  const areKnown = isSized && widths.length > 0 && widths.every((width) => width > 0);
+  table.style.width = areKnown ? "max-content" : "";
+  table.style.minWidth = areKnown ? `${sum(widths)}px` : "";
   const { grid, cells } = drawings.get(table) ?? {};
   for (const { cellId, col, colSpan } of grid?.realCells ?? []) {
     setAttribute(cells?.get(cellId), "data-width", String(sum(widths.slice(col, col + colSpan))));

@@ -44,6 +44,12 @@ function showHandle(block: HTMLElement, col: number): void {
   handle.classList.add(EDITOR_CLASS.ACTIVE);
 }
 
+/** Keeps up with a table that changes size while somebody writes in it. */
+export function updateResizeHandle(block: HTMLElement): void {
+  const handle = findBlockTool(block, EDITOR_CLASS.TABLE_RESIZE_TOOL);
+  if (handle?.classList.contains(EDITOR_CLASS.ACTIVE)) showHandle(block, Number(handle.dataset.col));
+}
+
 export function hideResizeHandle(block: HTMLElement): void {
   if (block.classList.contains(RESIZING_CLASS)) return;
   findBlockTool(block, EDITOR_CLASS.TABLE_RESIZE_TOOL)?.classList.remove(EDITOR_CLASS.ACTIVE);
@@ -64,6 +70,8 @@ function store(block: HTMLElement, col: number): void {
   const grid = getGrid(block);
   editor.bringCaretTo(block);
   editor.inUndoGroup(() => {
+    // A long word may have kept it wider than the pointer asked.
+    updatedColWidth(block, col, getColWidth(block, col));
     storeColumnWidths(block);
     for (const cell of grid.getCellsIn({ ...grid.wholeRange, startCol: col, endCol: col })) {
       fixImagesSizeToContainer(getCellElement(block, cell), editor);

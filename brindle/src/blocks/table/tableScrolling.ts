@@ -10,6 +10,7 @@ import { getSlidingTool, getSlidingToolContainer } from "../blockTools.ts";
 import { findBorderBar } from "./tableBorderBar.ts";
 import { getTable } from "./tableElement.ts";
 import { measure, place } from "./tableGeometry.ts";
+import { updateResizeHandle } from "./tableResize.ts";
 import { getTableSelector } from "./TableSelector.ts";
 
 /** The room that stays free at the edges of the page, in px. */
@@ -116,8 +117,7 @@ function layOut(block: HTMLElement, reach: Reach | null): void {
   } else {
     found?.remove();
   }
-  const resizeHandle = findBlockTool(block, EDITOR_CLASS.TABLE_RESIZE_TOOL);
-  if (resizeHandle) place(resizeHandle, { height: getTable(block).offsetHeight });
+  updateResizeHandle(block);
   findBorderBar(block)?.updated();
   handleTableScroll(block);
 }

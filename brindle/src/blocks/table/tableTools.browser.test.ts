@@ -111,7 +111,7 @@ async function dragEdge(e: TestEditor, byPx: number): Promise<void> {
 }
 
 test("a column is resized at its edge, down to a least width, in one undo step, and not by a click", async () => {
-  const doc = createTableDoc(PLAIN);
+  const doc = createTableDoc(["|b|c", "|e|f", "|h|i"]);
   const picture = embedBlock("image", { src: "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=" });
   getContainerBlocks(doc, doc.blocks[1]?.children?.[3] ?? "")?.unshift(picture);
   const e = await openEditor(doc);
@@ -124,6 +124,39 @@ test("a column is resized at its edge, down to a least width, in one undo step, 
   expect(e.stored(1).colsWidth).toEqual([40, 100, 100]);
   e.editor.undo();
   expect(cellAt(e, 0, 0).offsetWidth).toBe(160);
+});
+
+test("a column grows with a long word, which no drag can break", async () => {
+  const e = await openEditor(createTableDoc(PLAIN));
+  await putCaret(e, 0, 0);
+  const widths = [100];
+  for (const letter of "nticonstitutional") {
+    await e.press(letter);
+    widths.push(cellAt(e, 0, 0).offsetWidth);
+    expect(lineAt(e, 0, 0).offsetHeight).toBe(lineAt(e, 1, 0).offsetHeight);
+  }
+  expect(widths).toEqual(widths.toSorted((a, b) => a - b));
+  expect(widths.at(-1)).toBeGreaterThan(120);
+  expect(cellAt(e, 0, 1).offsetWidth).toBe(100);
+  await dragEdge(e, -50);
+  expect(e.stored(1).colsWidth).toEqual([widths.at(-1), 100, 100]);
+
+  await putCaret(e, 1, 1);
+  await e.press("Home");
+  await e.type("- counterrevolutionariness");
+  await expect.poll(() => lineAt(e, 1, 1).offsetWidth).toBeGreaterThan(200);
+  expect(lineAt(e, 1, 1).offsetHeight).toBeLessThan(40);
+});
+
+test("a word that just fits its column stays whole while one writes on behind it", async () => {
+  const words = ["administration", "electricity", "transportation", "groceries and", "reimbursements", "subscription"];
+  const e = await openEditor(createTableDoc([words.join("|")]));
+  for (const col of words.keys()) {
+    const { width } = cellAt(e, 0, col).getBoundingClientRect();
+    await putCaret(e, 0, col);
+    await e.type(" fees");
+    expect(cellAt(e, 0, col).getBoundingClientRect().width).toBe(width);
+  }
 });
 
 test("the undo of a resized column shows the table to who had scrolled away from the caret", async () => {
@@ -155,6 +188,10 @@ test("the line at a column's edge stays and grows with the table while somebody 
   await e.press("Enter");
   await expect.poll(() => line.offsetHeight).toBeGreaterThan(offsetHeight);
   expect(line.offsetHeight).toBe(e.block(1).querySelector("table")?.offsetHeight);
+  await putCaret(e, 1, 0);
+  await e.type("nticonstitutional");
+  const middle = () => line.getBoundingClientRect().x + line.offsetWidth / 2;
+  await expect.poll(() => Math.abs(middle() - cellAt(e, 0, 0).getBoundingClientRect().right)).toBeLessThan(2);
 });
 
 test("a column to which the browser gives no box is followed by another, and resized", async () => {

@@ -7,16 +7,21 @@ import { compareTypingCost, TypingPlace } from "../../../testing/typingCost.ts";
 
 const ROWS = range(50).map((row) => range(20).map((col) => `r${row}c${col}`));
 
-test("typing in a cell", async () => {
+test.each([
+  ["words", "the quick brown fox jumps"],
+  ["a word that widens its column", "thequickbrownfoxjumpsover"],
+])("typing %s in a cell", async (_name, typed) => {
   const table = await openEditor(createTableDoc(ROWS.map((row) => row.join("|"))));
   const text = await openEditor(ROWS.flat());
-  const inText = new TypingPlace("paragraphs", text, () => {
+  const placeInText = () => {
     text.block(500).scrollIntoView({ block: "center" });
     return text.select(500, -1);
-  });
-  const inCell = new TypingPlace("table", table, () => {
+  };
+  const placeInCell = () => {
     cellAt(table, 25, 10).scrollIntoView({ block: "center", inline: "center" });
     return putCaret(table, 25, 10);
-  });
+  };
+  const inText = new TypingPlace("paragraphs", text, placeInText, typed);
+  const inCell = new TypingPlace("table", table, placeInCell, typed);
   await compareTypingCost(inText, inCell);
 });
