@@ -78,10 +78,10 @@ describe("finding", () => {
   });
 
   test("shows a match in a folded section, and leaves the section folded in the note", async () => {
-    const e = await openEditor(["# a", "## b", "needle", "# c"]);
+    const e = await openEditor(["# a", "## b", "needle", "needle", "# c"]);
     for (const index of [1, 0]) e.editor.collapseHeadingBlock(e.block(index));
     await search(e, "needle");
-    await expect.poll(() => e.block(2).checkVisibility()).toBe(true);
+    await expect.poll(() => all(".editor-highlight-child")).toHaveLength(2);
     expect([e.stored(0).headingCollapsed, e.stored(1).headingCollapsed]).toEqual([true, true]);
   });
 

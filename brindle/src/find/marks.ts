@@ -25,7 +25,10 @@ interface Mark extends TextSpan {
 
 type Rect = [left: number, top: number, right: number, bottom: number];
 
-/** Of a search with more matches than this, the others are drawn when their blocks come near the screen. */
+/**
+ * Of a search with more matches than this, the others are drawn when their blocks come near the screen. So are those in a
+ * folded section, once it opens.
+ */
 const DRAWN_AT_ONCE = 100;
 
 const marksByElement = new WeakMap<HTMLElement, Mark>();
@@ -50,12 +53,12 @@ export function inOnePass(work: () => void): void {
   }
   if (!elements[0]) return;
   const editor = getEditor(getMarkBlock(elements[0]));
-  elements.forEach((element, index) => {
+  drawMarks(elements.slice(0, DRAWN_AT_ONCE));
+  for (const element of elements) {
     const { block, className } = getMark(element);
     const observer = getObserver(editor, className);
-    if (index >= DRAWN_AT_ONCE) observer.observe(block);
-  });
-  drawMarks(elements.slice(0, DRAWN_AT_ONCE));
+    if (!isDrawn(element)) observer.observe(block);
+  }
 }
 
 export function addMark(mark: Mark): void {
@@ -93,9 +96,14 @@ export function removeMarks(editor: Editor, className: MarkClass): void {
   for (const block of editor.getAllBlocks({ deep: true })) removeBlockMarks(block, className);
 }
 
-/** Puts those of the marks into the page that are not there yet. It measures all before it draws the first. */
+/** False also for one whose text was hidden when it was to be drawn. */
+function isDrawn(element: HTMLElement): boolean {
+  return element.firstElementChild !== null;
+}
+
+/** Draws those of the marks that don't show yet. It measures all before it draws the first. */
 export function drawMarks(elements: readonly HTMLElement[]): void {
-  const undrawn = elements.filter((element) => !element.parentNode);
+  const undrawn = elements.filter((element) => !isDrawn(element));
   if (!undrawn[0]) return;
   const scale = getEditor(getMarkBlock(undrawn[0])).getCurrentScale();
   const range = document.createRange();
