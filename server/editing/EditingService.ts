@@ -6,6 +6,7 @@ import {
   type DocOp,
   DocType,
   followTexts,
+  isEmptyTextBlock,
   isSoundDocument,
   keepPasswords,
   MERGE_RULES,
@@ -65,6 +66,16 @@ function refusal(code: string, message: string) {
   return { code, message };
 }
 
+/** Whether most lines go at once, which may be a slip of the hand. */
+function losesMost(before: DocData, after: DocData): boolean {
+  // This is asked for every letter, also in a long note.
+  if (before.blocks.every(({ id }, index) => id === after.blocks[index]?.id)) return false;
+  const kept = new Set(after.blocks.map(({ id }) => id));
+  const lines = before.blocks.filter((block) => !isEmptyTextBlock(block));
+  const lost = lines.filter(({ id }) => !kept.has(id)).length;
+  return lost > 0 && lost * 2 >= lines.length;
+}
+
 /** The shared documents of notes: takes editors' writes, stores them before it acknowledges them, and passes them on. */
 export class EditingService {
   readonly storage: DocStorage;
@@ -103,6 +114,8 @@ export class EditingService {
       if (!op.del && !isSoundDocument(snapshot.data, custom.dataBefore))
         return refusal("ERR_OT_OP_NOT_APPLIED", "The result is not a valid document");
       const note = { kbGuid: collection, docGuid: id };
+      if (custom.dataBefore && snapshot.data && losesMost(custom.dataBefore, snapshot.data))
+        this.versions.keepPresent(note);
       this.commentAuthors.remember(note, custom.dataBefore, snapshot.data);
       this.commentAuthors.remember(note, snapshot.data, custom.dataBefore);
       return undefined;

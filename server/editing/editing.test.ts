@@ -402,6 +402,13 @@ describe("versions", () => {
     expect(await dataOf(note, 2)).toEqual(docOf("more text"));
     for (const version of [0, 3, 5, "x"]) expect((await note.http(`/versions/${version}`)).status).toBe(404);
   });
+
+  test("keep what is typed over at once", async () => {
+    const note = await createNote();
+    await note.write(1, typing("more "));
+    await note.write(2, { op: ["blocks", 0, { r: true, i: { id: "_2", type: "text", text: [{ insert: "q" }] } }] });
+    expect(await note.json("/versions")).toMatchObject({ versions: [{ version: 2, type: "minor" }] });
+  });
 });
 
 describe("files", () => {
