@@ -96,7 +96,9 @@ test("a new note is listed, selected and opened", async () => {
   const list = await openList(await seed());
   await list.show("Travel");
   await expect.poll(() => list.titles()).toEqual([LISBON]);
-  await list.root.getByRole("button", { name: "New Note" }).click();
+  // A double click makes one note, also when an earlier click there has closed a menu.
+  for (const detail of [2, 3])
+    await list.root.getByRole("button", { name: "New Note" }).dispatchEvent("click", { detail });
   await expect.poll(() => list.selectedTitles()).toEqual(["<Untitled Note>"]);
   await list.page
     .locator(".orvella-right-pane [contenteditable=true], .orvella-right-pane textarea")

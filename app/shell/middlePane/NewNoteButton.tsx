@@ -4,7 +4,7 @@ import MenuItem from "@mui/material/MenuItem";
 import { styled } from "@mui/material/styles";
 import { ChevronDown, Plus } from "lucide-react";
 import { observer } from "mobx-react-lite";
-import { type MouseEvent, useState } from "react";
+import { type MouseEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -12,6 +12,9 @@ import { classNames } from "../../uikit/classNames.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { createNewNote, type NewNoteKind } from "./createNewNote.ts";
 import { KbPasswordPrompt } from "./KbPasswordPrompt.tsx";
+
+/** Longer than any system lets pass between the clicks of a double click. */
+const DOUBLE_CLICK_MS = 1000;
 
 const Parts = styled("div")(({ theme }) => ({
   display: "flex",
@@ -47,6 +50,7 @@ export const NewNoteButton = observer(function NewNoteButton(props: { disabled?:
   const disabled = props.disabled || !kb;
   const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
   const [waitingForPassword, setWaitingForPassword] = useState<NewNoteKind>();
+  const lastClicked = useRef(-Infinity);
 
   const create = (kind: NewNoteKind) => {
     const needsPassword = !!kb?.isEncrypt && !store.getCertPassword(kb.kbGuid);
@@ -58,11 +62,18 @@ export const NewNoteButton = observer(function NewNoteButton(props: { disabled?:
     if (!needsPassword) toastOnError(createNewNote(store, kind));
   };
 
+  /** Many people double-click everything. But the first of two clicks may have gone to a menu, which it closed. */
+  const createOnce = ({ detail, timeStamp }: MouseEvent) => {
+    const isRepeated = detail > 1 && timeStamp - lastClicked.current < DOUBLE_CLICK_MS;
+    lastClicked.current = timeStamp;
+    if (!isRepeated) create("collaboration");
+  };
+
   return (
     <>
       <Parts className={classNames(isMobile && "round", props.className)}>
         {!isMobile && (
-          <ButtonBase className="main" disabled={disabled} onClick={() => create("collaboration")}>
+          <ButtonBase className="main" disabled={disabled} onClick={createOnce}>
             {text("button.new-note")}
           </ButtonBase>
         )}
