@@ -104,6 +104,10 @@ describe("web pages", () => {
       '<p>Let <math alttext="x_1"><mi>x</mi></math> and <span><span style="display: none"><math alttext="y"><mi>y</mi></math></span><img src="y.svg" class="mwe-math-fallback-image-inline" alt="y"></span> be.</p>',
       ["Let ‹math x_1› and ‹math y› be."],
     ],
+    [
+      '<ul><li>a <span class="katex"><span class="katex-mathml"><math><msup><mi>c</mi><mn>2</mn></msup></math></span><span class="katex-html">c2</span></span></li></ul><table><tr><td><math><msqrt><mi>x</mi></msqrt></math></td></tr></table>',
+      ["L1:• a ‹math c^2›", "table(1) ‹math \\sqrt{x}›"],
+    ],
     ["<ul>a<li>b</li></ul><p hidden>c</p>", ["a", "L1:• b"]],
     ["<table><tr><td>a<br><br>b</td></tr></table><ul><li>a<br><br>b</li></ul>", ["table(1) a⏎⏎b", "L1:• a⏎⏎b"]],
     [

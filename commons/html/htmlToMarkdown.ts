@@ -13,6 +13,7 @@ import {
 } from "../markdown/markdownSyntax.ts";
 import { codeRules } from "./codeRules.ts";
 import { isElement } from "./fragments.ts";
+import { mathToTex } from "./mathToTex.ts";
 import { gatherLists } from "./pageLists.ts";
 import { getMarkTags, markTexts } from "./pageMarks.ts";
 
@@ -184,7 +185,7 @@ function getTex(element: HTMLElement): string | undefined {
   if (element.matches("img[class*='math-fallback']")) return element.getAttribute("alt") ?? undefined;
   if (!element.matches("math")) return undefined;
   const annotation = element.querySelector("annotation[encoding='application/x-tex']");
-  return annotation?.textContent ?? element.getAttribute("alttext") ?? undefined;
+  return annotation?.textContent ?? element.getAttribute("alttext") ?? mathToTex(element);
 }
 
 /** Online editors make headings of paragraphs. */
