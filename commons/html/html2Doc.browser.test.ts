@@ -108,6 +108,10 @@ describe("web pages", () => {
       '<ul><li>a <span class="katex"><span class="katex-mathml"><math><msup><mi>c</mi><mn>2</mn></msup></math></span><span class="katex-html">c2</span></span></li></ul><table><tr><td><math><msqrt><mi>x</mi></msqrt></math></td></tr></table>',
       ["L1:• a ‹math c^2›", "table(1) ‹math \\sqrt{x}›"],
     ],
+    [
+      '<p><span data-mathml="<math><msup><mi>c</mi><mn>2</mn></msup></math>"><span>c2</span></span>, <mjx-container><svg><g data-mml-node="math" data-latex="a<b"><g data-latex="a"></g></g></svg></mjx-container>, <img class="latex" src="n.png" alt="n^2"></p>',
+      ["‹math c^2›, ‹math a<b›, ‹math n^2›"],
+    ],
     ["<ul>a<li>b</li></ul><p hidden>c</p>", ["a", "L1:• b"]],
     ["<table><tr><td>a<br><br>b</td></tr></table><ul><li>a<br><br>b</li></ul>", ["table(1) a⏎⏎b", "L1:• a⏎⏎b"]],
     [

@@ -103,8 +103,21 @@ function replaceHljsFragmentToCode(fragment: DocumentFragment): void {
   }
 }
 
+/** Pages that draw formulas themselves may name the MathML or the source beside the drawing. */
+function replaceDrawnFormulas(fragment: DocumentFragment): void {
+  for (const drawing of fragment.querySelectorAll<HTMLElement>("[data-mathml^='<math']"))
+    drawing.replaceWith(htmlToFragment(drawing.dataset.mathml ?? ""));
+  for (const drawing of fragment.querySelectorAll("mjx-container:has([data-latex])")) {
+    const formula = fragment.ownerDocument.createElement("math");
+    formula.textContent = drawing.querySelector("[data-latex]")?.getAttribute("data-latex") ?? "";
+    formula.setAttribute("alttext", formula.textContent);
+    drawing.replaceWith(formula);
+  }
+}
+
 function convertWebHtml(html: string, isCell = false): DocData {
   const fragment = htmlToFragment(html);
+  replaceDrawnFormulas(fragment);
   removeAll(fragment, CLUTTER);
   for (const picture of fragment.querySelectorAll("picture")) picture.replaceWith(...picture.querySelectorAll("img"));
   fragment.normalize();

@@ -180,9 +180,12 @@ const rules: Record<string, TurndownService.Rule> = {
   },
 };
 
-/** A formula's source. Browsers copy no annotations, and encyclopedias show a picture in the place of each formula. */
+/** Encyclopedias, blogs and course pages show a picture in the place of each formula. */
+const FORMULA_PICTURE = "img:is([class*='math-fallback'], .latex, .texrender)";
+
+/** A formula's source, which browsers don't copy where it is an annotation. */
 function getTex(element: HTMLElement): string | undefined {
-  if (element.matches("img[class*='math-fallback']")) return element.getAttribute("alt") ?? undefined;
+  if (element.matches(FORMULA_PICTURE)) return element.getAttribute("alt") ?? undefined;
   if (!element.matches("math")) return undefined;
   const annotation = element.querySelector("annotation[encoding='application/x-tex']");
   return annotation?.textContent ?? element.getAttribute("alttext") ?? mathToTex(element);
