@@ -109,8 +109,20 @@ describe("web pages", () => {
       ["L1:• a ‹math c^2›", "table(1) ‹math \\sqrt{x}›"],
     ],
     [
-      '<p><span data-mathml="<math><msup><mi>c</mi><mn>2</mn></msup></math>"><span>c2</span></span>, <mjx-container><svg><g data-mml-node="math" data-latex="a<b"><g data-latex="a"></g></g></svg></mjx-container>, <img class="latex" src="n.png" alt="n^2"></p>',
-      ["‹math c^2›, ‹math a<b›, ‹math n^2›"],
+      '<span class="katex"><span class="katex-html">x<span class="msupsub"><span class="vlist-t vlist-t2"><span class="vlist-r"><span class="vlist"><span>1</span><span>2</span></span><span class="vlist-s">​</span></span><span class="vlist-r"><span class="vlist"><span></span></span></span></span></span></span></span> is new.',
+      ["x‹sub|1›‹super|2› is new."],
+    ],
+    [
+      '<span class="mfrac"><span class="vlist-t"><span class="vlist-r"><span class="vlist"><span>2</span><span></span><span>a+b</span></span></span></span></span>, <i class="msupsub">other</i> <i class="mfrac">pages</i>',
+      ["(a+b)/2, ‹italic|other› ‹italic|pages›"],
+    ],
+    [
+      '<p>So <math display="block" alttext="a\\%%\n+b"></math> holds</p><ul><li>as <math display="block" alttext="x squared"><msup><mi>x</mi><mn>2</mn></msup></math> does</li></ul><img class="latex" alt="Gloves" src="latex.png">',
+      ["So", "‹math a\\% +b›", "holds", "L1:• as ‹math x^2› does", "image latex.png"],
+    ],
+    [
+      '<p><span data-mathml="<math><msup><mi>c</mi><mn>2</mn></msup></math>"><span>c2</span></span>, <mjx-container><svg><g data-mml-node="math" data-latex="a<b"><g data-latex="a"></g></g></svg></mjx-container>, <img class="latex" src="/?latex=n" alt="n^2"></p><img class="latex" src="p.png" alt="">',
+      ["‹math c^2›, ‹math a<b›, ‹math n^2›", "image p.png"],
     ],
     ["<ul>a<li>b</li></ul><p hidden>c</p>", ["a", "L1:• b"]],
     ["<table><tr><td>a<br><br>b</td></tr></table><ul><li>a<br><br>b</li></ul>", ["table(1) a⏎⏎b", "L1:• a⏎⏎b"]],

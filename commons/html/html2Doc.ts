@@ -9,6 +9,7 @@ import { htmlTable2Block, plainFragmentComplexElements } from "./htmlTable.ts";
 import { htmlToMarkdown, removeGuards } from "./htmlToMarkdown.ts";
 import { isOfficeHtml, officeHtml2Doc } from "./officeHtml2Doc.ts";
 import type { OfficeOptions } from "./officeParagraph.ts";
+import { mathToTex } from "./mathToTex.ts";
 import { MARKS } from "./pageMarks.ts";
 
 /** They copy or run the code beside them. In a sentence a button is a word. */
@@ -19,7 +20,7 @@ const CODE_BUTTONS =
  * Line numbers and buttons of code viewers, ends of lines in online documents, the second copy of a formula, and
  * what a page does not show.
  */
-const CLUTTER = `${CODE_BUTTONS}, td.js-line-number, .TextRun ~ .EOP, .katex-html, .MJX_Assistive_MathML, [hidden], input[type=hidden], noscript, style, script, title, meta, link, base, source, track, wbr`;
+const CLUTTER = `${CODE_BUTTONS}, td.js-line-number, .TextRun ~ .EOP, :has(math) > .katex-html, .MJX_Assistive_MathML, [hidden], input[type=hidden], noscript, style, script, title, meta, link, base, source, track, wbr`;
 
 const HIGHLIGHTED =
   "div:has(> :is(.hljs-function, .hljs-params, .hljs-string, .hljs-keyword, .hljs-attr)):not(:has(> :not(span)))";
@@ -103,22 +104,66 @@ function replaceHljsFragmentToCode(fragment: DocumentFragment): void {
   }
 }
 
-/** Pages that draw formulas themselves may name the MathML or the source beside the drawing. */
-function replaceDrawnFormulas(fragment: DocumentFragment): void {
+/** Encyclopedias, blogs and course pages show a picture in the place of each formula. */
+const FORMULA_PICTURE = "img:is([class*='math-fallback'], .latex[src*='latex='], .texrender)";
+
+/** These have a line of their own. Items and cells stay together. */
+const DISPLAYED = ":is([display=block], [display=true]):not(li *, td *, th *)";
+
+function readTex(formula: Element): string | null | undefined {
+  if (formula.matches("img")) return formula.getAttribute("alt");
+  if (!formula.matches("math")) return formula.querySelector("[data-latex]")?.getAttribute("data-latex");
+  // Browsers don't copy annotations.
+  const annotation = formula.querySelector("annotation[encoding='application/x-tex']");
+  if (annotation) return annotation.textContent;
+  const text = formula.getAttribute("alttext") ?? "";
+  // In books it says "x squared".
+  return formula.childElementCount === 0 || /[\\^_]/.test(text) ? text : mathToTex(formula);
+}
+
+/** However a page shows a formula, what is left of it has the source as its `alttext`. */
+function replaceFormulas(fragment: DocumentFragment): void {
   for (const drawing of fragment.querySelectorAll<HTMLElement>("[data-mathml^='<math']"))
     drawing.replaceWith(htmlToFragment(drawing.dataset.mathml ?? ""));
-  for (const drawing of fragment.querySelectorAll("mjx-container:has([data-latex])")) {
+  for (const shown of fragment.querySelectorAll(`math, mjx-container:has([data-latex]), ${FORMULA_PICTURE}`)) {
+    const tex = readTex(shown);
+    if (!tex) continue;
     const formula = fragment.ownerDocument.createElement("math");
-    formula.textContent = drawing.querySelector("[data-latex]")?.getAttribute("data-latex") ?? "";
-    formula.setAttribute("alttext", formula.textContent);
-    drawing.replaceWith(formula);
+    formula.setAttribute("alttext", tex);
+    formula.textContent = tex;
+    const line = fragment.ownerDocument.createElement(shown.matches(DISPLAYED) ? "div" : "span");
+    line.append(formula);
+    shown.replaceWith(line);
+  }
+}
+
+/** Who begins to select in a formula copies only its drawing. There fractions and scripts lie in rows, from below. */
+function readDrawing(fragment: DocumentFragment): void {
+  const rowsOf = (drawn: Element) => drawn.querySelectorAll(":scope > .vlist-t > .vlist-r:first-child > .vlist > span");
+  for (const fraction of fragment.querySelectorAll(".mfrac")) {
+    const [below, line, above] = rowsOf(fraction);
+    if (!below || !line || !above) continue;
+    for (const part of [above, below])
+      if (part.textContent.length > 1) part.replaceChildren("(", ...part.childNodes, ")");
+    line.textContent = "/";
+    fraction.replaceWith(above, line, below);
+  }
+  for (const scripts of fragment.querySelectorAll(".msupsub")) {
+    const hasLower = scripts.querySelector(":scope > .vlist-t2") !== null;
+    const marks = Array.from(rowsOf(scripts), (row, at) => {
+      const mark = fragment.ownerDocument.createElement(hasLower && at === 0 ? "sub" : "sup");
+      mark.append(...row.childNodes);
+      return mark;
+    });
+    if (marks.length > 0) scripts.replaceWith(...marks);
   }
 }
 
 function convertWebHtml(html: string, isCell = false): DocData {
   const fragment = htmlToFragment(html);
-  replaceDrawnFormulas(fragment);
+  replaceFormulas(fragment);
   removeAll(fragment, CLUTTER);
+  readDrawing(fragment);
   for (const picture of fragment.querySelectorAll("picture")) picture.replaceWith(...picture.querySelectorAll("img"));
   fragment.normalize();
   for (const element of fragment.querySelectorAll<HTMLElement>("[style]")) {

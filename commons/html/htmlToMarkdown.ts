@@ -13,7 +13,6 @@ import {
 } from "../markdown/markdownSyntax.ts";
 import { codeRules } from "./codeRules.ts";
 import { isElement } from "./fragments.ts";
-import { mathToTex } from "./mathToTex.ts";
 import { gatherLists } from "./pageLists.ts";
 import { getMarkTags, markTexts } from "./pageMarks.ts";
 
@@ -151,8 +150,8 @@ const rules: Record<string, TurndownService.Rule> = {
       writeCodeSpan(removeGuards(element.textContent.trim().replace(/\s+/g, " "))) + SEPARATOR,
   },
   formula: {
-    filter: (element) => getTex(element) !== undefined,
-    replacement: (_content, element) => writeFormula(getTex(element) ?? "") + SEPARATOR,
+    filter: (element) => element.matches("math"),
+    replacement: (_content, element) => writeFormula(element.getAttribute("alttext") ?? "") + SEPARATOR,
   },
   link: {
     filter: (element) => element.matches("a[href]"),
@@ -164,7 +163,7 @@ const rules: Record<string, TurndownService.Rule> = {
     },
   },
   image: {
-    filter: (element) => element.matches("img") && getTex(element) === undefined,
+    filter: "img",
     replacement: (_content, element) =>
       element.getAttribute("src") ? writeImage(element.getAttribute("src") ?? "") : "",
   },
@@ -179,17 +178,6 @@ const rules: Record<string, TurndownService.Rule> = {
     replacement: (_content, element) => (element.hasAttribute("checked") ? "[x] " : "[ ] "),
   },
 };
-
-/** Encyclopedias, blogs and course pages show a picture in the place of each formula. */
-const FORMULA_PICTURE = "img:is([class*='math-fallback'], .latex, .texrender)";
-
-/** A formula's source, which browsers don't copy where it is an annotation. */
-function getTex(element: HTMLElement): string | undefined {
-  if (element.matches(FORMULA_PICTURE)) return element.getAttribute("alt") ?? undefined;
-  if (!element.matches("math")) return undefined;
-  const annotation = element.querySelector("annotation[encoding='application/x-tex']");
-  return annotation?.textContent ?? element.getAttribute("alttext") ?? mathToTex(element);
-}
 
 /** Online editors make headings of paragraphs. */
 function headingLevelOf(element: HTMLElement): string {
