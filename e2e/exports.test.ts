@@ -9,7 +9,7 @@ import { signIn as signInDevice } from "../sdk/testing/TestDevice.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { cancelFileDialog, chooseFile, fileDialog } from "./testing/fileDialog.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
-import { treeItem } from "./testing/leftPane.ts";
+import { syncNow, treeItem } from "./testing/leftPane.ts";
 import {
   activePane,
   editAtEnd,
@@ -355,6 +355,7 @@ test("a closed note is exported with what another device has written in it since
   await noteRow(page, "Bills.md").click();
   const tab = (await opened(context, openBrowserClient(inject("serverUrl")))).page;
   await signIn(tab, account);
+  await waitUntil(async () => (await syncNow(page), await syncNow(tab), noteRow(tab, "Route").count()));
   await openNote(tab, "Route");
   await editAtEnd(tab);
   await tab.keyboard.type("Then by boat");
