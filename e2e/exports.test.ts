@@ -217,6 +217,7 @@ describe("an imported note is exported", () => {
     // It has never been opened on this device.
     await startExport("Round trip", "Export to Word");
     const parts = unzipSync(await saveAs("Again.docx"));
+    await page.getByText("couldn’t be fetched").waitFor({ state: "detached" });
     expect(strFromU8(parts["word/document.xml"] ?? new Uint8Array())).toMatch(
       /中文.*<w:tbl>.*Paragraph 79.*<w:drawing>/s,
     );
