@@ -86,6 +86,8 @@ describe("tabs", () => {
     // The keyboard's way back: the key that chooses the tab is not typed into its note.
     const written = await noteLines(page);
     await page.getByRole("tab", { name: third }).click();
+    // Who reads there goes on by keys, too.
+    await activePane(page).locator(".desktop-editor:focus").waitFor();
     await page.getByRole("tab", { name: second }).press(" ");
     await waitForCaret(page);
     expect(await noteLines(page)).toEqual(written);

@@ -26,9 +26,8 @@ const NoteTab = observer(function NoteTab({ tab, active }: { tab: OpenedTab; act
 
   const activate = () => {
     flushSync(() => tabs.setActiveTab(tab));
-    // Somebody who was writing there goes on writing.
-    if (note && noteViews.getNoteViewState(note.docGuid)?.operationMode === "readOrWrite")
-      void focusToNote(note.docGuid);
+    // Somebody who was writing or reading there goes on, also by keys.
+    if (note && noteViews.getNoteViewState(note.docGuid)?.operationMode) void focusToNote(note.docGuid);
   };
 
   return (
