@@ -157,6 +157,13 @@ describe("two editors of one note", () => {
     await expect.poll(() => bob.texts().length).toBe(80);
     expect(following.getBoundingClientRect().top).toBeGreaterThanOrEqual(0);
     expect(following.getBoundingClientRect().bottom).toBeLessThan(innerHeight);
+
+    // Behind another tab no point of the window leads to the note either.
+    const followingTop = following.getBoundingClientRect().top;
+    bob.editor.editorElement.style.visibility = "hidden";
+    ann.editor.insertTextBlock(ann.editor.rootContainer(), 1, "new");
+    await expect.poll(() => bob.texts().length).toBe(81);
+    expect(following.getBoundingClientRect().top).toBeCloseTo(followingTop, 0);
   });
 
   test("keep the toolbar over their words when the other adds a line above them, but not from under the pointer", async () => {

@@ -79,5 +79,9 @@ export function getFirstVisibleBlock(editor: Editor): HTMLElement | null {
     const first = skipped.find((candidate) => candidate.getBoundingClientRect().bottom > y);
     if (first) return getParentBlock(first);
   }
-  return null;
+  // No point of the window leads into a note behind another tab. To measure all of a long one would take too long.
+  const isReached = (element: Element) => element.getBoundingClientRect().bottom > view.top + PROBE_STEP_PX;
+  const stretches = [...(root.shadowRoot?.querySelectorAll("slot") ?? [])];
+  const stretch = stretches.find(isReached)?.assignedElements().find(isReached);
+  return stretch ? getParentBlock(stretch) : (stretches.length === 0 && getAllBlocks(root).find(isReached)) || null;
 }
