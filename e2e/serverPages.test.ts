@@ -142,6 +142,7 @@ test("a public page shows an older Markdown note without its signs, and an outli
   const style = "<style>.orv-hide { display: none !important; }</style>";
   await show({ title: "List.md", type: "outline", html: `${style}<div>Fruit</div><div class="orv-hide">Apple</div>` });
   await page.frameLocator("iframe").getByText("Apple").waitFor();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe("IFRAME");
 });
 
 test("a long public note is printed to its end, and a wide table with all its columns", async () => {

@@ -123,6 +123,14 @@ export class Page {
     return { text: `<script ${attributes.text}>${POSTING_SCRIPT}</script>` };
   }
 
+  /** For a frame that scrolls, and not the page: without the focus the keys for it would do nothing. */
+  focusFrame(): Markup {
+    const script = `document.querySelector("iframe").onload = ({ target }) => {
+      if (self === top && document.activeElement === document.body) target.focus();
+    };`;
+    return { text: `<script nonce="${this.nonce}">${script}</script>` };
+  }
+
   explain(refusal: ApiError): string {
     return explainRefusal(this.texts, refusal);
   }

@@ -62,7 +62,8 @@ export function noteView(services: Services, page: Page, note: Note): Markup {
       sandbox="${SANDBOX}"
       title="${nameOf(note.fields)}"
       src="${viewPath(services, note)}/index.html"
-    ></iframe>`;
+    ></iframe>
+    ${page.focusFrame()}`;
 }
 
 /** A whole page for a shared note. Markdown is drawn by the editor. */
