@@ -29,16 +29,16 @@ const Tab = styled("div")(({ theme }) => ({
   "& > svg": { flex: "none" },
   "& > .tab-name": { flex: 1, overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "nowrap" },
   "& > .tab-close": {
-    display: "grid",
+    display: "none",
     flex: "none",
     placeItems: "center",
     width: 16,
     height: 16,
     borderRadius: 4,
-    visibility: "hidden",
     "&:hover": { backgroundColor: theme.backgroundColor.systemButtonHover },
   },
-  "&:hover > .tab-close, &.active > .tab-close": { visibility: "visible" },
+  // The name has its room until then.
+  "&:hover > .tab-close, &.active > .tab-close": { display: "grid" },
   // In a full row the name needs the room.
   containerType: "inline-size",
   "@container (width < 104px)": { "& > .lucide-file-text, &:not(.active) > .tab-close": { display: "none" } },
