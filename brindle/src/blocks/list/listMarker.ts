@@ -13,7 +13,9 @@ const HOVER_CLASSES = ["checkbox-hover", "list-hover"];
 export function getBulletRect(block: HTMLElement): DOMRect {
   const line = getRangeRect(createRange(block, 0)) ?? getLi(block).getBoundingClientRect();
   const style = getComputedStyle(getLi(block), "::before");
-  const width = parseFloat(style.width);
+  // A number's column: its box is wider, for a long one.
+  const content = parseFloat(style.gridTemplateColumns) || parseFloat(style.width);
+  const width = content + parseFloat(style.paddingLeft) + parseFloat(style.paddingRight);
   const left = style.direction === "rtl" ? line.right : line.left - width;
   return new DOMRect(left, line.top, width, line.height);
 }

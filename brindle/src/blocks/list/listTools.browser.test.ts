@@ -4,6 +4,7 @@ import { parseLines } from "../../../testing/notation.ts";
 import { paste } from "../../../testing/clipboard.ts";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, dragPointer, expectNoPopup, findShown, movePointer } from "../../../testing/pointer.ts";
+import { cellAt, createTableDoc } from "../../../testing/tables.ts";
 import { getBulletRect } from "./listMarker.ts";
 
 beforeEach(async () => {
@@ -25,6 +26,25 @@ async function clickButton(e: TestEditor, index: number, selector: string): Prom
   await movePointer(e.block(index));
   await clickOn(await findShown(`[id="${e.block(index).id}"] ${selector}`));
 }
+
+test("all items begin in one line, and the first digit of a long number belongs to it, too", async () => {
+  const e = await openEditor(["9. a", "10. b", "100. c"]);
+  const numbers = [0, 1, 2].map((index) => getBulletRect(e.block(index)));
+  expect(new Set(numbers.map(({ right }) => right)).size).toBe(1);
+  const [short = 0, longer = 0, longest = 0] = numbers.map(({ width }) => width);
+  expect([longer > short, longest > longer]).toEqual([true, true]);
+});
+
+test("a long number stays in its table cell", async () => {
+  const doc = createTableDoc(["a|b"]);
+  const [cell = ""] = doc.blocks[1]?.children ?? [];
+  doc[cell] = parseLines(["123456. c"]).map(({ block }) => block);
+  const e = await openEditor(doc);
+  const [item] = cellAt(e, 0, 0).querySelectorAll<HTMLElement>(".list-block");
+  expect(getBulletRect(item ?? expect.unreachable()).left).toBeGreaterThan(
+    cellAt(e, 0, 0).getBoundingClientRect().left,
+  );
+});
 
 describe("the numbering menu", () => {
   test("starts a new list, and continues the old one", async () => {
