@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import type { DocBlock } from "../../../../commons/index.ts";
 import { expectFocusOn, lineOf, shown, storedBoxes, withSuggestions } from "../../../testing/boxes.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
+import { cellAt, createTableDoc } from "../../../testing/tables.ts";
 import { BOX_TYPE } from "../../interface/enums.ts";
 import { fileBox } from "./fileBox.ts";
 
@@ -87,6 +88,21 @@ describe("the date box", () => {
     expect(text?.isConnected).toBe(true);
     e.editor.updateBoxData(storedBoxes(e)[0]?.id ?? "", { date: due.setDate(17) });
     expect(dates()).toEqual([["warning", "Tomorrow"], overdue]);
+  });
+
+  test("stays in one line with its icon", async () => {
+    const e = await openEditor([lineOf("a ", { type: "calendar", date: Date.now(), time: true })]);
+    e.block(0).style.width = "60px";
+    expect((await shown(".box-calendar")).getClientRects()).toHaveLength(1);
+  });
+
+  test("widens its column by the date alone", async () => {
+    const doc = createTableDoc(["a|b"], { colsWidth: [50, 50] });
+    const [cell = ""] = doc.blocks[1]?.children ?? [];
+    doc[cell] = [lineOf({ type: "calendar", date: Date.UTC(2025, 10, 28, 10), time: true })];
+    const e = await openEditor(doc);
+    expect((await shown(".box-calendar")).getClientRects().length).toBeGreaterThan(1);
+    expect(cellAt(e, 0, 0).offsetWidth).toBeLessThan(150);
   });
 
   test("shows its panel to a reader, who can change nothing", async () => {
