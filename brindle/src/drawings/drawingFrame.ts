@@ -19,7 +19,12 @@ interface Renderers {
   flowchart: { parse(code: string): { drawSVG(holder: HTMLElement, looks: object): void } };
   Chart: typeof Chart;
   /** Before its script has run, the global holds its configuration. */
-  MathJax: { startup: { promise?: Promise<void> }; texReset(): void; tex2svg(tex: string): HTMLElement };
+  MathJax: {
+    startup: { promise?: Promise<void> };
+    texReset(): void;
+    tex2svg(tex: string): HTMLElement;
+    tex2mml(tex: string): string;
+  };
 }
 
 const FLOWCHART_LOOKS = { "line-width": 2, "arrow-end": "block-wide-long", "font-family": DRAWING_FONT };
@@ -57,6 +62,13 @@ function loadScript({ url, integrity, code }: PassedScript): Promise<unknown> {
   return load;
 }
 
+function drawFormula(MathJax: Renderers["MathJax"], tex: string): DrawingAnswer {
+  MathJax.texReset();
+  const result = MathJax.tex2svg(tex);
+  const failure = result.querySelector("[data-mjx-error]")?.getAttribute("data-mjx-error");
+  return failure ? { failure } : { svg: result.innerHTML };
+}
+
 async function draw(request: DrawingRequest, holder: HTMLElement): Promise<DrawingAnswer> {
   const { mermaid, flowchart, Chart: Library, MathJax } = renderers;
   if (request.kind === "chart") {
@@ -68,10 +80,13 @@ async function draw(request: DrawingRequest, holder: HTMLElement): Promise<Drawi
     return { durationMs: performance.now() - start };
   }
   if (request.kind === "formula") {
-    MathJax.texReset();
-    const result = MathJax.tex2svg(request.code);
-    const failure = result.querySelector("[data-mjx-error]")?.getAttribute("data-mjx-error");
-    return failure ? { failure } : { svg: result.innerHTML };
+    const { code } = request;
+    const answer = drawFormula(MathJax, code);
+    // The typesetter takes a "\\" between two formulas for a space, and draws them on one line.
+    const mayHaveLines = code.includes("\\\\") && "svg" in answer && answer.svg.includes("mspace");
+    const hasLines = mayHaveLines && MathJax.tex2mml(code).includes('linebreak="newline"');
+    const lines = hasLines ? drawFormula(MathJax, `\\displaylines{${code}\n}`) : answer;
+    return "svg" in lines ? lines : answer;
   }
   const { kind, code, theme } = request;
   if (kind === "mermaid") {

@@ -22,6 +22,18 @@ test("the typesetter loads only with its digest, and a formula that failed is tr
   expect(await mathjax2Svg(editor, "\\color{red}\\ce{H2O}")).toMatch(/^<svg xmlns.*fill="red".*<path/);
 });
 
+test("what follows a line break stands below", async () => {
+  const { editor } = await openEditor([""]);
+  const measure = async (tex: string) => Number(/height="([\d.]+)ex"/.exec(await mathjax2Svg(editor, tex))?.[1]);
+  const [line, lines, rows] = [
+    await measure("a=b"),
+    await measure("a=b \\\\ a=b"),
+    await measure("\\tag{1} a=b \\\\ a=b"),
+  ];
+  expect(lines).toBeGreaterThan(2 * line);
+  expect(rows).toBeGreaterThan(0);
+});
+
 test.each(["$x^2$", "$$x^2$$"])("%s becomes a formula in one undo step", async (typed) => {
   const e = await openEditor(["a ‸"]);
   await e.type(typed);
