@@ -225,6 +225,19 @@ test("a comment stays in view while it is written and the width changes", async 
   }
 });
 
+test("names for a comment open towards the note, away from the tools at its other side", async () => {
+  const name = "Anna Maria Müller-Lüdenscheidt, Marketing und Vertrieb in Norddeutschland";
+  const onGetMentionItems = async () => [{ id: "anna", text: name, iconUrl: "" }];
+  const e = await openEditor(["one «two» three"], { callbacks: { onGetMentionItems } });
+  e.editor.executeTextCommand("comment");
+  await expectWriting(e);
+  await e.type("Is it right, @");
+  const list = page.getByText(name);
+  await expect.element(list).toBeVisible();
+  const caret = getSelection()?.getRangeAt(0).getBoundingClientRect();
+  expect(list.element().getBoundingClientRect().right).toBeLessThan(Number(caret?.right));
+});
+
 test("a block comment that is left empty goes without a trace", async () => {
   const e = await openEditor(["‸", "two"]);
   await e.type("one");

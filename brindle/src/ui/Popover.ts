@@ -26,6 +26,8 @@ const LEAVE_CHILD_MS = 100;
 
 function toProps(options: PopoverOptions): PopupProps {
   const { parentPopover, popoverTarget } = options;
+  // A menu to the right of the pointer opens upwards at the window's foot.
+  const isBeside = Boolean(options.placement?.startsWith("right"));
   const editor = findEditor(popoverTarget) ?? findEditor(options.commandTarget);
   return {
     content: options.content,
@@ -44,7 +46,7 @@ function toProps(options: PopoverOptions): PopupProps {
     offset: options.offset ?? [0, 10],
     getReferenceClientRect: options.getReferenceClientRect ?? null,
     appendTo: () => fixContainerForFullscreen(parentPopover ?? document.body),
-    popperOptions: positioning.getFlipOptions(options, options.fallbackPlacements),
+    popperOptions: positioning.getFlipOptions(options, options.fallbackPlacements, isBeside),
   };
 }
 

@@ -54,13 +54,20 @@ export function isConfined({ refuseOverflow, overflowBoundary }: Overflow): bool
   return Boolean(refuseOverflow && overflowBoundary);
 }
 
-/** A popup tries the other placements in turn. Where none fits, it covers its anchor rather than leave the window. */
-export function getFlipOptions(overflow: Overflow, fallbackPlacements?: Placement[]): Props["popperOptions"] {
+/**
+ * A popup tries the other placements in turn. Where none fits, it covers its anchor rather than leave the window. One above
+ * or below its anchor stays there and moves aside, unless `altAxis` has it try others for that, too.
+ */
+export function getFlipOptions(
+  overflow: Overflow,
+  fallbackPlacements?: Placement[],
+  altAxis = false,
+): Props["popperOptions"] {
   const boundary = isConfined(overflow) ? { boundary: overflow.overflowBoundary } : null;
   const fallbacks = fallbackPlacements ?? (boundary ? ["top", "bottom"] : undefined);
   return {
     modifiers: [
-      { name: "flip", options: { padding: 5, fallbackPlacements: fallbacks, ...boundary } },
+      { name: "flip", options: { padding: 5, altAxis, fallbackPlacements: fallbacks, ...boundary } },
       { name: "preventOverflow", options: { padding: 5, altAxis: true, ...boundary } },
     ],
   };

@@ -231,6 +231,14 @@ test.each([
   },
 );
 
+test("the context menu at the window's foot opens above the pointer, with the line in view", async () => {
+  const e = await openEditor(["one «two» three"]);
+  const clientY = innerHeight - 50;
+  e.block(0).dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, clientX: 100, clientY }));
+  const menu = (await row("Cut")).closest(".tippy-box");
+  await expect.poll(() => menu?.getBoundingClientRect().bottom).toBeLessThanOrEqual(clientY);
+});
+
 test("the context menu keeps the selection, and gives the keys back to the note", async () => {
   const onClick = vi.fn();
   const onGetBlockCommand = (...args: unknown[]) => (args[3] === "menu" ? [{ id: "", text: "Mine", onClick }] : []);

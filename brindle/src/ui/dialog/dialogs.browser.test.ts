@@ -154,6 +154,15 @@ describe("the link dialog", () => {
     expect([field.value, ...e.lines()]).toEqual(["x", "fix‸rst", "one two three"]);
   });
 
+  test("leaves its line readable in the window's lower right corner", async () => {
+    const e = await openEditor([LINE]);
+    e.block(0).style.cssText = `margin: ${innerHeight - 120}px 0 0 ${innerWidth - 200}px`;
+    await e.press("Control+k");
+    const dialog = await findShown(".editor-link-input-container");
+    await expect.poll(() => dialog.getBoundingClientRect().right).toBeLessThan(innerWidth);
+    expect(dialog.getBoundingClientRect().bottom).toBeLessThan(e.block(0).getBoundingClientRect().top);
+  });
+
   test("stays in a low window when its error text appears", async () => {
     await page.viewport(820, 320);
     const e = await openEditor([LINE]);

@@ -189,6 +189,7 @@ export class SuggestPopup extends Owner {
     const { options, parentEditor } = this.editor;
     const { customSuggest, customSuggestTheme = "" } = this.request.options;
     const overflow = options.popover ?? {};
+    const fallbacks = options.isMobile && !isConfined(overflow) ? MOBILE_FALLBACKS : undefined;
     return {
       theme: `${customSuggest ? "editor-custom-suggest" : "editor-auto-suggest"} ${customSuggestTheme}`.trim(),
       placement: options.isMobile ? "top-start" : "bottom-start",
@@ -200,7 +201,8 @@ export class SuggestPopup extends Owner {
       hideOnClick: false,
       zIndex: options.zIndex?.autoSuggest ?? DEFAULT_Z_INDEX,
       appendTo: () => fixContainerForFullscreen(parentEditor?.editorElement ?? document.body),
-      popperOptions: getFlipOptions(overflow, options.isMobile && !isConfined(overflow) ? MOBILE_FALLBACKS : undefined),
+      // Beside a comment are the note's tools, which would lie over it.
+      popperOptions: getFlipOptions(overflow, fallbacks, Boolean(parentEditor)),
     };
   }
 }
