@@ -49,7 +49,15 @@ const Scroller = styled("div")(({ theme }) => {
       paddingRight: 4,
       backgroundColor: "transparent",
       // In a narrow pane the panel makes room for the text, and where there is none to make it lies over it.
-      "@container (width < 720px)": { width: NARROW_COMMENTS_WIDTH, marginLeft: 20 },
+      "@container (width < 720px)": {
+        width: NARROW_COMMENTS_WIDTH,
+        marginLeft: 20,
+        // The width goes to the words: the line between the avatars gives way, and the picture's button has its own row.
+        "& .comment-item::before": { display: "none" },
+        "& .comment-editor .root-container": { padding: "4px 8px 0" },
+        "& .comment-item-editing > .comment-editor": { margin: "6px 8px 0" },
+        "& .comment-item-editing > .comment-editor .root-container": { padding: "7px 4px 28px" },
+      },
       "@container (width < 480px)": {
         "--width": `min(${NARROW_COMMENTS_WIDTH}px, 100cqi - ${rightSidebarWidth + rightSidebarRight}px)`,
         width: "var(--width)",
