@@ -40,7 +40,17 @@ const Scroller = styled("div")(({ theme }) => {
     "& > .note-links": { marginRight: theme.isMobile ? 0 : rightSidebarWidth + rightSidebarRight + commentMiniWidth },
     "&.beside-extra > :is(.editor-area, .note-links)": { marginRight: commentMiniWidth },
     // The tools lie over the side pane. A note that is only read there needs no room for the buttons of its blocks.
-    "&.in-extra": { "--gutter": "32px" },
+    "&.in-extra": { "--gutter": "32px", containerType: "inline-size" },
+    // Where it is narrow, the long words of a heading would fall apart.
+    "&.in-extra .editor-main": {
+      "--editor-font-size-h1": "min(28px, 7.5cqi)",
+      "--editor-font-size-h2": "min(26px, 7cqi)",
+      "--editor-font-size-h3": "min(24px, 6.5cqi)",
+      "--editor-font-size-h4": "min(22px, 6.2cqi)",
+      "--editor-font-size-h5": "min(20px, 6cqi)",
+      "--editor-font-size-h6": "min(18px, 5.8cqi)",
+      "& h1.title-block": { fontSize: "var(--editor-font-size-h1)" },
+    },
     "&.in-extra > .editor-area": { marginRight: rightSidebarWidth + rightSidebarRight },
     // The comments use the margin that is kept free for them.
     "& .editor-main > .comment-root": { marginRight: theme.isMobile ? 0 : -commentMiniWidth },
