@@ -179,6 +179,18 @@ test("a note that is changed while others are read for the search has its turn a
   await vi.waitUntil(() => countStale() === 0);
 });
 
+test("a new title waits for its writer's edit of the text, though others have the notes read meanwhile", async () => {
+  const { services, user } = await openServices();
+  const { notes, texts, documents } = services;
+  const title = { id: "_title", type: "text", heading: 1, text: [{ insert: "Trip" }] };
+  await documents.create(user.kbGuid, "note", { blocks: [title], comments: {} }, user.userGuid);
+  notes.createCoEdited(user, user.kbGuid, { docGuid: "note", title: "Trip to Bergen" });
+  for (const expected of ["Trip to Bergen", "Trip"]) {
+    await texts.readStale();
+    expect(notes.find(user.kbGuid, "note")?.fields.title).toBe(expected);
+  }
+});
+
 test("a damaged note doesn't keep the others from being read after an update", async () => {
   const { services, user } = await openServices();
   const { notes, texts, documents, db } = services;

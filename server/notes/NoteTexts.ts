@@ -39,6 +39,8 @@ interface NoteLines {
 export class NoteTexts {
   /** The notes in whose documents somebody has written lately, with the mark that the record had then. */
   private readonly written = new Map<number, string>();
+  /** The notes whose records came since the last reading, with another title than the text has. */
+  private readonly unsettled = new Set<number>();
   private timer: NodeJS.Timeout | undefined;
   private reading: Promise<void> = Promise.resolve();
   private isClosed = false;
@@ -88,7 +90,9 @@ export class NoteTexts {
       const params = kbGuid === undefined ? [last] : [kbGuid, last];
       const note = this.db.get<Omit<ReadableNote, "fields"> & { fields: string }>(sql, ...params);
       if (!note) return;
-      this.readApart({ ...note, fields: JSON.parse(note.fields) as NoteFields });
+      // Somebody else's writing may have us read when the record has only just come.
+      if (this.unsettled.delete(note.id) && kbGuid === undefined) this.readSoon();
+      else this.readApart({ ...note, fields: JSON.parse(note.fields) as NoteFields });
       last = note.id;
       // Nobody waits for all notes, and a search may be going over the texts.
       await (kbGuid === undefined ? delay(performance.now() - start) : nextTurn());
@@ -119,7 +123,10 @@ export class NoteTexts {
     const fields = noteFields.parse({ ...note.fields, title: heading });
     const isOther = !isEqual(fields, note.fields);
     if (isOther && isSettled) this.store(id, kbGuid, fields);
-    else if (isOther) this.readSoon();
+    else if (isOther) {
+      this.unsettled.add(id);
+      this.readSoon();
+    }
 
     const textOf = (wanted: string[]) => wanted.join(" ").slice(0, MAX_INDEXED_LENGTH).replaceAll(/\s+/g, " ").trim();
     const body = startsWithTitle ? lines.slice(1) : lines;
