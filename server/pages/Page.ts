@@ -69,6 +69,8 @@ body { margin: 0; height: 100vh; display: flex; flex-direction: column; font: 14
 @media (max-width: 500px) { #note .comment-root:not(.comment-mini) { margin-left: -252px; } }
 /* What scrolls would end with the first sheet of paper. */
 @media print { body, #note { display: block; height: auto; overflow: visible; } }
+/* With the room below it, a note's last line would leave its heading for a sheet of its own. */
+@media print { #note > .editor-main > * > .root-container { padding-bottom: 0; } }
 /* A wide table reaches into the window's margins. The sheet is narrower, and browsers would make all on it smaller. */
 @media print { .table-scroll-frame, .sliding-tool-view-window { display: none; }
   .table-block > .block-content { margin-inline: 0 !important; padding-left: 0 !important; } }

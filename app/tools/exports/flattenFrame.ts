@@ -1,3 +1,5 @@
+const HEADING = ":is(h1, h2, h3, h4, h5, h6)";
+
 function rulesOf(sheet: CSSStyleSheet): string {
   try {
     return [...sheet.cssRules].map(({ cssText }) => cssText).join("\n");
@@ -24,8 +26,10 @@ export async function flattenFrame(frame: HTMLIFrameElement): Promise<HTMLImageE
 
   const sheet = new CSSStyleSheet();
   const rules = [...source.styleSheets].map(rulesOf).join("\n").replaceAll(":root", "html");
-  // The room below the text could take a page of its own.
-  const ownRules = "html, body { height: auto !important; overflow: visible !important; padding-bottom: 0 }";
+  // The room below the text could take a page of its own, and so could a heading that stays with a tall picture. Where a
+  // page has nothing but headlines, it would begin on a new sheet, and the last one on each would be torn apart.
+  const ownRules = `html, body { height: auto !important; overflow: visible !important; padding-bottom: 0 }
+    ${HEADING}:not(:last-child, :has(+ img, + * img, + ${HEADING} + ${HEADING} + ${HEADING})) { break-after: avoid }`;
   sheet.replaceSync(`${rules}\n${ownRules}`);
   const host = document.createElement("div");
   const root = host.attachShadow({ mode: "open" });

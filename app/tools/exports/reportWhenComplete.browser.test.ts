@@ -70,3 +70,26 @@ test.each(["body", "main"])(
     expect([scroller.scrollWidth, scroller.scrollHeight]).toEqual([scroller.clientWidth, scroller.clientHeight]);
   },
 );
+
+test("a heading stays with what follows it on paper, unless that is a picture as tall as the page", async () => {
+  const note = document.createElement("div");
+  const { page } = openPage(note);
+  note.innerHTML = [900, 1020]
+    .map((height) => `<h2 class="editor-heading-2">a</h2><div class="embed-block" style="height: ${height}px"></div>`)
+    .join("");
+  await reportWhenComplete(page, true);
+  expect([...page.querySelectorAll("h2")].map(({ style }) => style.breakAfter)).toEqual(["", "auto"]);
+});
+
+test("a heading of a legacy note does so, too, unless a picture follows, or nothing as in a list of headlines", async () => {
+  const frame = document.createElement("iframe");
+  const { page } = openPage(frame);
+  const { body } = frame.contentDocument ?? expect.unreachable();
+  const picture = "data:image/gif;base64,R0lGODlhAQABAAAAACw=";
+  body.innerHTML = `<h2>a</h2><p>text</p><h2>b</h2><p><img src="${picture}"></p><li><h2>c</h2></li>`;
+  // As the page does, or the export would wait for it.
+  setTimeout(() => (frame.style.height = `${body.parentElement?.offsetHeight}px`), 300);
+  await reportWhenComplete(page, true);
+  const headings = page.querySelector("div")?.shadowRoot?.querySelectorAll("h2") ?? [];
+  expect(Array.from(headings, (heading) => getComputedStyle(heading).breakAfter)).toEqual(["avoid", "auto", "auto"]);
+});

@@ -3,6 +3,7 @@ import { delay, Logger } from "../../../base/index.ts";
 import { fitIntoFrame } from "./fitIntoFrame.ts";
 import { fitOntoPages } from "./fitOntoPages.ts";
 import { flattenFrame } from "./flattenFrame.ts";
+import { PAPER } from "./paper.ts";
 import { shrinkPhoto } from "./shrinkPhoto.ts";
 
 const POLL_MS = 100;
@@ -69,6 +70,20 @@ function sayAlive(): void {
   window.orvApp.windowManager.sendMessage("onNoteShown");
 }
 
+/** A heading stays with what follows it. In front of a picture that fills a page it would get one for itself. */
+function freeHeadings(page: HTMLElement): void {
+  const isHeading = (element: Element | null) => !!element?.matches("[class*=editor-heading-]");
+  for (const picture of page.querySelectorAll(".embed-block")) {
+    const heading = picture.previousElementSibling;
+    if (!(heading instanceof HTMLElement) || !isHeading(heading)) continue;
+    let first: Element = heading;
+    while (first.previousElementSibling && isHeading(first.previousElementSibling))
+      first = first.previousElementSibling;
+    const height = picture.getBoundingClientRect().bottom - first.getBoundingClientRect().top;
+    if (height > PAPER.heightPx) heading.style.breakAfter = "auto";
+  }
+}
+
 async function prepareForPaper(page: HTMLElement): Promise<void> {
   // What is left is the frame of a legacy note.
   const flattened = await Promise.all([...page.querySelectorAll("iframe")].map(flattenFrame));
@@ -82,6 +97,7 @@ async function prepareForPaper(page: HTMLElement): Promise<void> {
   await forEachAsync(pictures, (image) => fitPicture(image).catch(report), { concurrency: PICTURES_AT_ONCE });
   for (const drawing of page.querySelectorAll<SVGSVGElement>("[data-code] svg:not(svg svg)"))
     await fitOntoPages(drawing).catch(report);
+  freeHeadings(page);
 }
 
 /**
