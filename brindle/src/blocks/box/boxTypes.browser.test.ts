@@ -90,6 +90,13 @@ describe("the date box", () => {
     expect(dates()).toEqual([["warning", "Tomorrow"], overdue]);
   });
 
+  test("names the day in full on a page that stays as it was loaded, and may be printed", async () => {
+    const tomorrow = Date.now() + 86_400_000;
+    await openEditor([lineOf("by ", { type: "calendar", date: tomorrow })], { disableRealTime: true });
+    const day = new Date(tomorrow).toLocaleDateString([], { dateStyle: "medium" });
+    expect((await shown(".box-calendar")).textContent).toBe(day);
+  });
+
   test("stays in one line with its icon", async () => {
     const e = await openEditor([lineOf("a ", { type: "calendar", date: Date.now(), time: true })]);
     e.block(0).style.width = "60px";

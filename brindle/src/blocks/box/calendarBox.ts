@@ -1,10 +1,15 @@
-import { assert } from "../../../../commons/index.ts";
+import { assert, boxToText } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { updateText } from "../../utils/dom.ts";
 import type { BoxClass } from "./BoxClass.ts";
 import { panelHooks } from "./boxPanel.ts";
 import { createCalendarPanel } from "./calendarPanel.ts";
-import { createDueDate, formatDueDate, getUrgency, readDueDate } from "./dueDate.ts";
+import { createDueDate, type DueDate, formatDueDate, getUrgency, readDueDate } from "./dueDate.ts";
+
+/** A page that stays as it was loaded goes on paper, where "Tomorrow" would be wrong the day after. */
+function getLabel({ options }: Editor, due: DueDate): string {
+  return options.disableRealTime ? boxToText({ ...due, type: "calendar" }) : formatDueDate(due);
+}
 
 /** Brings those on the page up to date, which tell how near they are: a note may stay open for days. */
 export function redrawDueDates(editor: Editor): void {
@@ -13,7 +18,7 @@ export function redrawDueDates(editor: Editor): void {
     const urgency = getUrgency(due);
     for (const name of ["error", "warning"]) box.classList.toggle(name, name === urgency);
     const label = box.firstElementChild;
-    if (label) updateText(label, formatDueDate(due));
+    if (label) updateText(label, getLabel(editor, due));
   }
 }
 
@@ -25,14 +30,14 @@ export const calendarBox: BoxClass = {
   available: ({ options }) => !options.disableCalendar,
   createBoxData: async () => createDueDate(),
 
-  createNode(_editor, data) {
+  createNode(editor, data) {
     const due = readDueDate(data);
     const urgency = getUrgency(due);
     return {
       classes: urgency ? ["box-calendar", urgency] : ["box-calendar"],
       // With them, a date that is put off never passes for the drawing of the one before, which reads otherwise by now.
       attributes: { "data-date": String(due.date), "data-time": due.time ? "true" : "" },
-      children: [{ type: "text", text: formatDueDate(due) }],
+      children: [{ type: "text", text: getLabel(editor, due) }],
     };
   },
 
