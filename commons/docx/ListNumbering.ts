@@ -49,6 +49,17 @@ export class ListNumbering {
       }
       this.lists.set(key, list);
     }
+    if (ordered && start > 9) this.makeRoom(list.reference);
     return { ...list, level };
+  }
+
+  /** For numbers of two digits and more, whose words Word would move to its next tab stop. */
+  private makeRoom(reference: string): void {
+    const index = this.config.findIndex((each) => each.reference === reference);
+    const levels = this.config[index]?.levels.map((level) => {
+      const indent = { ...level.style?.paragraph?.indent, hanging: inchesToTwips(0.3) };
+      return { ...level, style: { paragraph: { indent } } };
+    });
+    if (levels) this.config[index] = { reference, levels };
   }
 }

@@ -116,6 +116,14 @@ test("every list counts by itself, from its own start", async () => {
   expect(part("numbering.xml")).toMatch(/w:ilvl="1"[^>]*><w:start w:val="5"\/><w:numFmt w:val="lowerLetter"/);
 });
 
+test("a list of ten items has room for its numbers", async () => {
+  const items = (groupId: string, count: number) =>
+    Array.from({ length: count }, (_each, index) => item({ groupId, ordered: true, start: index + 1 }));
+  const { part } = await write([...items("a", 9), ...items("b", 10)]);
+  const lists = part("numbering.xml").split("<w:abstractNum ").slice(-2);
+  expect(lists.map((list) => all(list, /w:left="(\d+)" w:hanging="(\d+)"/g))).toEqual([["431 288"], ["431 431"]]);
+});
+
 describe("pictures", () => {
   test.each([
     [
