@@ -102,7 +102,7 @@ export { assert, addAssertionFailureListener, removeAssertionFailureListener } f
 export { cutIntoPages } from "./support/cutIntoPages.ts";
 export { toBase64URL, fromBase64ToUint8Array, fromBase64 } from "./support/base64.ts";
 export { htmlDecode } from "./support/htmlDecode.ts";
-export { boxToText } from "./text/boxToText.ts";
+export { boxToText, getGapBefore } from "./text/boxToText.ts";
 export {
   type PlainTextOptions,
   docData2Text,

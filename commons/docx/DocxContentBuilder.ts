@@ -10,6 +10,7 @@ import {
   type TextOp,
 } from "../doc/DocData.ts";
 import { genId } from "../doc/genId.ts";
+import { getGapBefore } from "../text/boxToText.ts";
 import { createTable } from "./createTable.ts";
 import type { DocxExportOptions } from "./DocxExportOptions.ts";
 import { inchesToTwips, ListNumbering } from "./ListNumbering.ts";
@@ -189,6 +190,8 @@ export class DocxContentBuilder {
     const expanded: TextOp[] = [];
     for (const op of ops) {
       const replacement = op.attributes?.box ? await this.options.getTextsByBox?.(op) : undefined;
+      const gap = getGapBefore(op.attributes ?? {}, expanded.at(-1)?.insert);
+      if (gap) expanded.push({ insert: gap });
       expanded.push(...(replacement ? await this.expandBoxes(replacement) : [op]));
     }
     return expanded;

@@ -88,6 +88,7 @@ describe("text", () => {
       embed("toc", {}),
       embed("office", {}),
       text(" ", { box: true, type: "file" }),
+      { ...text("by"), text: [{ insert: "by" }, { insert: " ", attributes: { box: true, type: "calendar" } }] },
       { ...text("old"), type: "heading", heading: 1 },
     ];
     const { body } = await write(
@@ -96,10 +97,10 @@ describe("text", () => {
       {
         getDocByBlock: async (_appId, _docId, block) =>
           block.embedType === "office" ? { blocks: [text("sheet")], comments: {} } : undefined,
-        getTextsByBox: async () => [{ insert: "file" }],
+        getTextsByBox: async ({ attributes }) => [{ insert: String(attributes?.type) }],
       },
     );
-    expect(textsOf(body)).toEqual(["Failed", "[视频暂不支持导出]", "sheet", "file", "old"]);
+    expect(textsOf(body)).toEqual(["Failed", "[视频暂不支持导出]", "sheet", "file", "by", " ", "calendar", "old"]);
   });
 });
 

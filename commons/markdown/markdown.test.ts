@@ -75,8 +75,12 @@ describe("writing", () => {
     ],
     [
       "a due date in full",
-      docOf([text("by ", box("calendar", { date: new Date(2027, 0, 5).getTime() }))]),
-      `by ${new Date(2027, 0, 5).toLocaleDateString([], { dateStyle: "medium" })}`,
+      docOf(
+        ["due", "(", "截止："].map((before) => text(before, box("calendar", { date: new Date(2027, 0, 5).getTime() }))),
+      ),
+      ["due ", "(", "截止："]
+        .map((before) => before + new Date(2027, 0, 5).toLocaleDateString([], { dateStyle: "medium" }))
+        .join("\n\n"),
     ],
     [
       "attached files",

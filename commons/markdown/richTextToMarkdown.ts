@@ -1,5 +1,5 @@
 import type { TextAttributes, TextOp } from "../doc/DocData.ts";
-import { boxToText } from "../text/boxToText.ts";
+import { boxToText, getGapBefore } from "../text/boxToText.ts";
 import { hidePlainSigns } from "./plainSigns.ts";
 import {
   escapeInline,
@@ -230,7 +230,10 @@ export function richTextToMarkdown(ops: readonly TextOp[], escapeText: boolean):
   const runs: Run[] = [];
   for (const { insert, attributes = {} } of ops) {
     if (attributes.box) {
-      if (insert) addRun(runs, boxToRun(attributes, escape));
+      if (insert) {
+        addRun(runs, plain(getGapBefore(attributes, runs.at(-1)?.text)));
+        addRun(runs, boxToRun(attributes, escape));
+      }
       continue;
     }
     const lines = /[\r\n]/.test(insert) ? insert.split(/\r\n?|\n/) : [insert];

@@ -225,13 +225,13 @@ describe("a copy", () => {
     const tomorrow = Date.now() + 86_400_000;
     const due = { box: true, type: "calendar", date: tomorrow, time: false, reminder: "none", id: "_due" };
     const e = await openEditor([
-      { id: "_line", type: "text", text: [{ insert: "by " }, { insert: " ", attributes: due }] },
+      { id: "_line", type: "text", text: [{ insert: "by" }, { insert: " ", attributes: due }] },
     ]);
     await e.select(0, 0, 0, -1);
     const day = new Date(tomorrow).toLocaleDateString([], { dateStyle: "medium" });
     const clip = copy();
     expect(clip["text/plain"]).toBe(`by ${day}`);
-    expect(clip["text/html"]).toContain(day);
+    expect(htmlToFragment(clip["text/html"] ?? "").textContent).toBe(`by ${day}`);
     expect(clip["text/html"]).not.toContain("Tomorrow");
   });
 

@@ -9,6 +9,7 @@ import {
   docData2Text,
   fragmentToHtml,
   gatherLists,
+  getGapBefore,
   htmlToFragment,
   isEmbedDocBlock,
   removeComments,
@@ -27,9 +28,9 @@ import { getDocAddress } from "./pastedResources.ts";
 type ClipboardContent = [type: string, data: string][];
 
 /** What other programs get for a box. They take no drawings, so a formula leaves as its source. */
-function toCopiedBox(box: TextAttributes): string {
+function toCopiedBox(box: TextAttributes, before: string | null | undefined): string {
   if (box.type === BOX_TYPE.BR) return "\n";
-  return box.type === BOX_TYPE.MATH && box.tex ? `$${asText(box.tex)}$` : boxToText(box);
+  return box.type === BOX_TYPE.MATH && box.tex ? `$${asText(box.tex)}$` : getGapBefore(box, before) + boxToText(box);
 }
 
 /** Takes the tokens out of the addresses and the icons out of the line breaks, and nests the lists for other programs. */
@@ -43,7 +44,7 @@ function cleanHtml(editor: Editor, html: string): string {
   }
   for (const element of fragment.querySelectorAll(".box-calendar, .box-math")) {
     const box = editor.boxDataMap.get(element.id);
-    if (box) element.textContent = toCopiedBox(box);
+    if (box) element.textContent = toCopiedBox(box, element.previousSibling?.textContent);
   }
   for (const formula of fragment.querySelectorAll<HTMLElement>("[data-embed-type=math]")) {
     if (formula.dataset.code) formula.textContent = `$$${formula.dataset.code}$$`;
@@ -59,7 +60,10 @@ function cleanHtml(editor: Editor, html: string): string {
 function toCopiedText(doc: DocData): string {
   const copy = structuredClone(doc);
   for (const block of flattenBlocks(copy)) {
-    for (const { attributes: box } of block.text ?? []) if (box?.box) box.text = toCopiedBox(box);
+    let before = "";
+    for (const { insert, attributes: box } of block.text ?? []) {
+      before = box?.box ? (box.text = toCopiedBox(box, before)) : insert;
+    }
     if (isEmbedDocBlock(block) && block.embedType === EMBED_TYPE.MATHJAX && block.embedData.mathjaxText)
       Object.assign(block, { type: BLOCK_TYPE.TEXT, text: [{ insert: `$$${asText(block.embedData.mathjaxText)}$$` }] });
   }
