@@ -125,6 +125,12 @@ test("an address becomes a link, also when the user has typed on meanwhile", asy
   await expect.poll(() => e.lines()).toEqual(["xsee [ab.com](https://ab.com) now‸"]);
 });
 
+test("an address becomes a link also behind an e-mail address, whose sign looks for people", async () => {
+  const e = await openEditor(["‸"], withSuggestions());
+  await e.type("bob@mail.org or www.a.org ");
+  await expect.poll(() => e.lines()).toEqual(["bob@mail.org or [www.a.org](https://www.a.org) ‸"]);
+});
+
 test("the title and a host that takes the input get no rules", async () => {
   const onQuickInput = (_editor: unknown, _event: unknown, _block: unknown, before: string) => before === "- ";
   const e = await openEditor(["# ‸", ""], { titleInEditor: true, callbacks: { onQuickInput } });

@@ -56,8 +56,8 @@ const TYPING_RULES: QuickInputRule[] = [
   numberedList,
   bulletList,
   typedMention,
-  openSuggestions,
   typedAddress,
+  openSuggestions,
   boxTrigger,
   blockTrigger,
 ];

@@ -81,7 +81,8 @@ export const typedAddress: QuickInputRule = ({ editor, block, typed, before, las
   let offset = before.length - 1 - word.length;
   for (const part of splitBetweenLinks(word)) {
     const { start = 0, link = "" } = findLinkInSentence(part) ?? {};
-    if (link && !readBlockText(block).getAttributesAt(offset + start)?.link)
+    const isMail = part.charAt(start - 1) === "@";
+    if (link && !isMail && !readBlockText(block).getAttributesAt(offset + start)?.link)
       void replaceTextToLink(editor, block, offset + start, link.length);
     offset += part.length;
   }
