@@ -107,8 +107,9 @@ export class DocxContentBuilder {
     if (!isTableDocBlock(block)) return block.text ? [await this.convertText(block, place)] : [];
     const { doc } = place;
     if (!block.children?.length) return [];
-    const table = await createTable(block, (key, width) =>
-      this.convertBlocksOfDoc(getContainerBlocks(doc, key) ?? [], { key, doc, width, align: block[`${key}_align`] }),
+    const getBlocks = (key: string) => getContainerBlocks(doc, key) ?? [];
+    const table = await createTable(block, getBlocks, (key, width) =>
+      this.convertBlocksOfDoc(getBlocks(key), { key, doc, width, align: block[`${key}_align`] }),
     );
     return [table, new Paragraph({})];
   }

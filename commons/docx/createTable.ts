@@ -1,24 +1,13 @@
 import { type Paragraph, Table, TableCell, TableRow } from "docx";
 import { CellGrid, type GridCell } from "../doc/CellGrid.ts";
-import type { TableDocBlock } from "../doc/DocData.ts";
+import type { DocBlock, TableDocBlock } from "../doc/DocData.ts";
 import { BACKGROUNDS } from "./colors.ts";
+import { getColumnWidths, widthOfWords } from "./columnWidths.ts";
 
 const TWIPS_PER_PX = 15;
-const DEFAULT_COLUMN_PX = 100;
 const TITLE_FILL = "F5F8FB";
-/** From one margin to the other. */
-const TEXT_WIDTH_PX = 624;
 
 type CellConverter = (cellId: string, contentWidth: number) => Promise<(Paragraph | Table)[]>;
-
-/** A table that would reach into the margin is narrowed, and one without widths of its own takes all the room. */
-function getColumnWidths(colsWidth: number[] | undefined, colCount: number): number[] {
-  const stored = Array.from({ length: colCount }, (_each, col) => Math.max(Number(colsWidth?.[col]) || 0, 0));
-  const isSized = stored.some((width) => width > 0);
-  const widths = stored.map((width) => width || (isSized ? DEFAULT_COLUMN_PX : TEXT_WIDTH_PX));
-  const total = widths.reduce((sum, width) => sum + width, 0);
-  return total > TEXT_WIDTH_PX ? widths.map((width) => (width * TEXT_WIDTH_PX) / total) : widths;
-}
 
 function getFill(table: TableDocBlock, { cellId, row, col }: GridCell): string | undefined {
   const isShaded =
@@ -28,9 +17,19 @@ function getFill(table: TableDocBlock, { cellId, row, col }: GridCell): string |
 }
 
 /** The cells are converted one after the other, in document order. */
-export async function createTable(table: TableDocBlock, convertCell: CellConverter): Promise<Table> {
+export async function createTable(
+  table: TableDocBlock,
+  getBlocks: (cellId: string) => readonly DocBlock[],
+  convertCell: CellConverter,
+): Promise<Table> {
   const grid = CellGrid.readOf(table);
-  const widths = getColumnWidths(table.colsWidth, grid.colCount);
+  const words = Array.from({ length: grid.colCount }, () => 0);
+  grid.forEach((row) =>
+    row.forEach(({ cellId, colSpan, virtual }, col) => {
+      if (!virtual && colSpan === 1) words[col] = Math.max(words[col] ?? 0, widthOfWords(getBlocks(cellId)));
+    }),
+  );
+  const widths = getColumnWidths(table.colsWidth, words);
   const toTwips = (px: number) => Math.round(px * TWIPS_PER_PX);
   const rows: TableRow[] = [];
   for (let row = 0; row < grid.rowCount; row++) {

@@ -26,7 +26,8 @@ function readStyle(attributes: TextAttributes, property: string): string {
   return declared?.[1] ?? asText(attributes[`inline-style-${property}`]);
 }
 
-function readText({ insert, attributes }: TextOp): string {
+/** What a piece of text reads in the file. */
+export function readText({ insert, attributes }: TextOp): string {
   if (!attributes?.box) return asText(insert);
   const text = asText(attributes.text);
   if (attributes.type === "mention") return ` @${text} `;

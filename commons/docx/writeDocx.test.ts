@@ -196,6 +196,35 @@ describe("a table", () => {
   });
 
   test.each([
+    [
+      "but not as an address",
+      ["Quantity", "序号和名称", "https://a.example/", "01/02/2027"],
+      [32, 40, 70, 66],
+      [1365, 600, 1485, 1560],
+    ],
+    ["while there is room", ["Responsibilities", "b", "c", "d"], [100, 100, 400, 400], [2325, 783, 3132, 3132]],
+    [
+      "but not into the margin",
+      ["Vegetables", "Quantity", ...Array.from({ length: 2 }, () => "Responsibilities".repeat(2))],
+      undefined,
+      [1605, 1365, 3195, 3195],
+    ],
+  ])("has columns as wide as their longest words: %s", async (_name, words, colsWidth, twips) => {
+    const children = words.map((_word, col) => `_${col}`);
+    const contents = Object.fromEntries(words.map((word, col) => [`_${col}`, [text(word)]]));
+    const { body } = await write([{ id: "x", type: "table", rows: 1, cols: 4, children, colsWidth }], contents);
+    expect(all(body, /<w:gridCol w:w="(\d+)"/g).map(Number)).toEqual(twips);
+  });
+
+  test("has room for a mentioned name, and for an item without a level", async () => {
+    const name = text(" ", { box: true, type: "mention", text: "Bartholomew" });
+    const contents = { _0: [name], _1: [{ ...text("bread"), type: "list" }] };
+    const table = { id: "x", type: "table", rows: 1, cols: 2, children: ["_0", "_1"], colsWidth: [40, 100] };
+    const { body } = await write([table], contents);
+    expect(all(body, /<w:gridCol w:w="(\d+)"/g)).toEqual(["1935", "1500"]);
+  });
+
+  test.each([
     ["a cell too many", { cols: 2 }],
     ["a cell too few", { rows: 3 }],
     ["no content for a cell", { children: ["_a", "_gone", "_b", "_c", "_d"] }],

@@ -163,13 +163,6 @@ describe("web pages", () => {
     expect(html2Doc(html)?.blocks[0]).toMatchObject({ colsWidth });
   });
 
-  test("a column that was made for smaller letters gets as wide as its longest word, but not as an address", () => {
-    const rows =
-      "<tr><td width=32>Nr.<td width=66><p>Quantity</p><ul><li>Maximum</ul><td width=300>a note<td width=40>序号和名称<td width=70>https://a.example/<td width=66>01/02/2027" +
-      "<tr><td width=32>1<td width=66>12<td width=300>b<td width=40>名<td width=70>c<td width=66>d<tr><td colspan=6 width=600>Everything";
-    expect(html2Doc(`<table>${rows}</table>`)?.blocks[0]).toMatchObject({ colsWidth: [79, 141, 300, 40, 127, 132] });
-  });
-
   test("a span that means all columns makes no column of its own", () => {
     const rows =
       "<tr><th colspan=100>h</th></tr><tr><td>a</td><td colspan=2>b</td></tr><tr><td colspan=999>c</td></tr>";

@@ -1,26 +1,13 @@
 import type { CellPosition } from "../doc/CellGrid.ts";
 import { claimsTooManyCells } from "../doc/claimsTooManyCells.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
-import { type DocBlock, type DocData, isListDocBlock } from "../doc/DocData.ts";
+import type { DocBlock, DocData } from "../doc/DocData.ts";
 import { genId } from "../doc/genId.ts";
-import { toPlainText } from "../text/richText.ts";
 
 /** The width that 100% stands for, the least one that is believed, and the one of a column without any. In pixels. */
 const PAGE_WIDTH = 720;
 const MIN_COLUMN_WIDTH = 30;
 const DEFAULT_COLUMN_WIDTH = 100;
-
-/** What words take in a note, in pixels: the cell's edges with some room for bold ones, a list's level, and the letters. */
-const CELL_MARGIN = 52;
-const LEVEL_WIDTH = 24;
-const LETTER_WIDTH = 8;
-const WIDE_LETTER_WIDTH = 11;
-const WIDE_LETTERS = /[\p{Lu}mw]/gu;
-/**
- * A line may break between letters without capitals, such as Chinese ones, and has to within a long address. That has a
- * sign in front of its slashes, unlike "Name/Address" and "01/02/2027".
- */
-const WORDS = /(?:[^\s\p{Lo}/-]|(?<![.:]\S{0,20})\/){2,20}/gu;
 
 /** A page may write a span of 1000 into each of some thousand rows. */
 const MAX_COVERED = 5_000_000;
@@ -52,19 +39,6 @@ function widthOf(cell: HTMLTableCellElement): number {
   const text = cell.getAttribute("width") || cell.style.width;
   const number = Number.parseInt(text, 10) || 0;
   return text.endsWith("%") && number <= 100 ? Math.floor((PAGE_WIDTH * number) / 100) : number;
-}
-
-/** The width of a cell in which a note breaks no word of these blocks; 0 when they have none. */
-function widthOfWords(blocks: DocBlock[]): number {
-  const widths = blocks.flatMap((block) => {
-    const indent = isListDocBlock(block) ? block.level * LEVEL_WIDTH : 0;
-    return (toPlainText(block.text ?? []).match(WORDS) ?? []).map((word) => {
-      const wideCount = word.match(WIDE_LETTERS)?.length ?? 0;
-      const letters = (word.length - wideCount) * LETTER_WIDTH + wideCount * WIDE_LETTER_WIDTH;
-      return CELL_MARGIN + indent + letters;
-    });
-  });
-  return widths.reduce((a, b) => Math.max(a, b), 0);
 }
 
 /** What spreadsheets name beside the cells, for each of `columns`. A share in per cent is too small a number to count. */
@@ -113,6 +87,7 @@ export function createGrid(table: HTMLTableElement) {
   const rows = layout.map((slots) => columns.map((col) => slots[col]));
   if (claimsTooManyCells(rows.length, rows[0]?.length ?? 0, cellCount)) return undefined;
 
+  const namedWidths = readNamedWidths(table, columns);
   const getCellData = ({ row, col }: CellPosition): Slot | undefined => {
     const cell = rows[row]?.[col];
     if (!cell) return undefined;
@@ -127,14 +102,16 @@ export function createGrid(table: HTMLTableElement) {
     rowCount: rows.length,
     colCount: rows[0]?.length ?? 0,
     getCellData,
-    /** The smallest width of the cells that begin in the column; 0 when there is none to believe. */
+    /** The smallest width of the cells that begin in the column, else the column's own; 0 when there is none to believe. */
     getColumnWidth(col: number): number {
       const slots = rows.map((_, row) => getCellData({ row, col }));
       const widths = slots.flatMap((slot) => (slot && !slot.virtual ? [widthOf(slot.cell)] : []));
       const least = widths.reduce((a, b) => Math.min(a, b), widths[0] ?? 0);
-      return least >= MIN_COLUMN_WIDTH ? least : 0;
+      if (least >= MIN_COLUMN_WIDTH) return least;
+      // They suit smaller letters than ours, so they only widen a column.
+      const named = namedWidths[col] ?? 0;
+      return named > DEFAULT_COLUMN_WIDTH ? named : 0;
     },
-    namedWidths: readNamedWidths(table, columns),
   };
 }
 
@@ -148,9 +125,7 @@ export function htmlTable2Block(
   if (!grid) return [...table.rows].flatMap((row) => [...row.cells].flatMap((cell) => convertCell(cell.innerHTML)));
   if (grid.colCount === 0) return [];
   const children: string[] = [];
-  // The widths beside the cells come from spreadsheets. They suit smaller letters than ours, so they only widen a column.
-  const cellWidths = grid.namedWidths.map((_, col) => grid.getColumnWidth(col));
-  const colsWidth = grid.namedWidths.map((named, col) => cellWidths[col] || Math.max(named, DEFAULT_COLUMN_WIDTH));
+  const colsWidth = Array.from({ length: grid.colCount }, (_, col) => grid.getColumnWidth(col) || DEFAULT_COLUMN_WIDTH);
   const block: DocBlock = { cols: grid.colCount, rows: grid.rowCount, id: genId(), type: "table", children, colsWidth };
   for (let row = 0; row < grid.rowCount; row++) {
     for (let col = 0; col < grid.colCount; col++) {
@@ -158,8 +133,6 @@ export function htmlTable2Block(
       if (slot?.virtual) continue;
       const cellId = genId();
       const blocks = slot ? convertCell(slot.cell.innerHTML) : [];
-      // Word processors fit a column to its words, but in smaller letters than ours.
-      if (slot?.colSpan === 1 && cellWidths[col]) colsWidth[col] = Math.max(colsWidth[col] ?? 0, widthOfWords(blocks));
       doc[cellId] = blocks.length > 0 ? blocks : [createTextBlockData()];
       children.push(cellId);
       if (slot && slot.rowSpan > 1) block[`${cellId}_rowSpan`] = slot.rowSpan;
