@@ -93,3 +93,13 @@ test("a heading of a legacy note does so, too, unless a picture follows, or noth
   const headings = page.querySelector("div")?.shadowRoot?.querySelectorAll("h2") ?? [];
   expect(Array.from(headings, (heading) => getComputedStyle(heading).breakAfter)).toEqual(["avoid", "auto", "auto"]);
 });
+
+test("a wide table gets small enough to show its last column whole", async () => {
+  const note = document.createElement("div");
+  const { page } = openPage(note);
+  const cells = '<td style="border: 1px solid">Communications</td>'.repeat(20);
+  note.innerHTML = `<div class="editor-block"><div style="overflow: auto"><table style="border-collapse: collapse">${cells}</table></div></div>`;
+  await reportWhenComplete(page, false);
+  const scroller = page.querySelector(".editor-block > div") ?? expect.unreachable();
+  expect(scroller.scrollWidth).toBeLessThanOrEqual(scroller.clientWidth + 1);
+});

@@ -61,7 +61,8 @@ function shrinkWhatScrolls(page: HTMLElement): void {
     .map((scroller) => ({ scroller, zoom: (scroller.clientWidth - 2) / scroller.scrollWidth }));
   for (const { scroller, zoom } of scrollers) {
     scroller.style.scrollbarWidth = "none";
-    for (const child of scroller.children) if (child instanceof HTMLElement) child.style.zoom = String(zoom);
+    for (const child of scroller.children)
+      if (child instanceof HTMLElement) child.style.zoom = String(Number(child.style.zoom || 1) * zoom);
   }
 }
 
@@ -125,6 +126,8 @@ export async function reportWhenComplete(page: HTMLElement, isForPaper: boolean)
   await Promise.race([Promise.all(players.map(showFirstPicture)), delay(MAX_FILM_MS)]);
   if (isForPaper) await prepareForPaper(page);
   await document.fonts.ready;
+  shrinkWhatScrolls(page);
+  // The lines between columns don't get thinner than a pixel, so a table may need more room than that.
   shrinkWhatScrolls(page);
   Object.assign(window, { scrollContainer: page, viewPageScrollToTop: (top: number) => page.scrollTo({ top }) });
   // The scroll height is never less than the window's, and a short note makes a short picture.
