@@ -182,7 +182,12 @@ test("a photo that one looks at stays while those below it load, and in another 
   await settle();
   const before = readShare();
   expect(before).toBeGreaterThan(0.1);
-  for (const change of [() => pictures.forEach(load), () => (view.style.width = "300px")]) {
+  const comeBackNarrower = () => {
+    view.style.width = "450px";
+    // Firefox tells of this first.
+    view.dispatchEvent(new Event("scroll"));
+  };
+  for (const change of [comeBackNarrower, () => pictures.forEach(load), () => (view.style.width = "300px")]) {
     change();
     await settle();
     expect(readShare()).toBeCloseTo(before, 1);

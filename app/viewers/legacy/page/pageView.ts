@@ -16,14 +16,17 @@ let hiddenLine: typeof readLine;
 export function installView(): void {
   let width = innerWidth;
   // A wider or narrower view, and pictures that load late, move the lines.
-  new ResizeObserver(() => {
+  const handleSize = () => {
     if (innerWidth === width && isAtNewPicture()) rememberLine();
     width = innerWidth;
     stayAtLine();
-  }).observe(document.documentElement);
+  };
+  new ResizeObserver(handleSize).observe(document.documentElement);
   const scroller = getScroller();
-  scroller?.addEventListener("scroll", followReader, { passive: true });
-  addEventListener("pagehide", () => scroller?.removeEventListener("scroll", followReader));
+  // Firefox tells of it first, also when the note comes back in another width from behind another tab.
+  const handleScroll = () => (innerWidth === width ? followReader() : handleSize());
+  scroller?.addEventListener("scroll", handleScroll, { passive: true });
+  addEventListener("pagehide", () => scroller?.removeEventListener("scroll", handleScroll));
 }
 
 /** Makes the frame as tall as the page, so that the view scrolls it together with the title. */
