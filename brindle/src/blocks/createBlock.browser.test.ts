@@ -74,8 +74,8 @@ test("a line runs the way of its first letter, but code never from right to left
   const text = "אב ab!";
   const lines = [text, `# ${text}`, `- ${text}`, `1. ${text}`, `[ ] ${text}`, `> ${text}`, "ab אב!"];
   const { blocks, ...rest } = createCodeDoc([text]);
-  await openEditor({ ...rest, blocks: [...parseLines(lines).map(({ block }) => block), ...blocks] });
-  const shown = Array.from(document.querySelectorAll(".text-element"), readAsShown);
+  const e = await openEditor({ ...rest, blocks: [...parseLines(lines).map(({ block }) => block), ...blocks] });
+  const shown = Array.from(e.editor.rootElement.querySelectorAll(".text-element"), readAsShown);
   expect(shown).toEqual([...Array<string>(6).fill("!ab בא"), "ab בא!", "בא ab!", "after"]);
 });
 
