@@ -170,9 +170,7 @@ export function leaveHiddenRow(): void {
   let row = getSelectedRows().at(-1);
   if (!row?.classList.contains(HIDDEN)) return;
   while (row?.classList.contains(HIDDEN)) row = asRow(row.previousElementSibling);
-  if (!row) return;
-  getSelection()?.selectAllChildren(row);
-  getSelection()?.collapseToEnd();
+  if (row) getSelection()?.collapse(row, row.childNodes.length);
 }
 
 /** Folds or unfolds the row whose dot or switch is under the pointer. @returns Whether there was one. */

@@ -1,7 +1,7 @@
 import DOMPurify from "dompurify";
 import { LOST_ID, matchItems } from "../../../../base/index.ts";
 import { findCaretAt } from "../../../editorext/moveRangeToPoint.ts";
-import { findPlace, followText, readPlace, readText, type TextPlace } from "./textPlaces.ts";
+import { findPlace, followText, readPlace } from "./textPlaces.ts";
 
 /** What the page builder and this script have added to the note, and the styles of a browser's dark mode. */
 const UNSAVED = [
@@ -161,19 +161,19 @@ export function caretAt(
   return range;
 }
 
-function readCaret(): TextPlace | undefined {
-  const range = getRange();
-  return range && readPlace(range);
+/** Gives a function that finds the place beside the same words again. */
+function followPlace(range: Range): () => Range | undefined {
+  const place = readPlace(range);
+  return () => findPlace(followText(place, document.body.textContent));
 }
-
-const findCaret = (caret: TextPlace) => findPlace(followText(caret, readText(document.body)));
 
 /** Gives a function that leads back to where the caret is now, or beside the same words if their line was replaced. */
 export function keepPlace(): () => void {
-  const [range, caret] = [getRange()?.cloneRange(), readCaret()];
+  const range = getRange()?.cloneRange();
+  const find = range && followPlace(range);
   const container = range?.startContainer;
   return () => {
-    const place = container && document.body.contains(container) ? range : caret && findCaret(caret);
+    const place = container && document.body.contains(container) ? range : find?.();
     if (place) select(place);
   };
 }
@@ -205,9 +205,9 @@ export function keepCaret(change: () => void): void {
   const range = getRange();
   // Elsewhere the words before it don't tell its line.
   const isBehindLetter = range?.collapsed && range.startContainer instanceof Text && range.startOffset > 0;
-  const caret = isBehindLetter ? readCaret() : undefined;
+  const find = isBehindLetter ? followPlace(range) : undefined;
   change();
-  const place = caret && findCaret(caret);
+  const place = find?.();
   if (place) select(place);
 }
 

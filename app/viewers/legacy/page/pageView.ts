@@ -1,7 +1,7 @@
 // The view that scrolls the page together with its title: how tall its frame is, what is on show, and what stays there.
 import { caretAt, getCaretBottom, getRange, LINE_PX } from "./pageDom.ts";
 import { getShownRoot } from "./readingView.ts";
-import { findPlace, followText, followWords, readPlace, readText } from "./textPlaces.ts";
+import { findPlace, followText, followWords, readPlace } from "./textPlaces.ts";
 
 const getScroller = () => frameElement?.closest(".note-scroller");
 
@@ -187,7 +187,7 @@ export function keepReading<Result>(change: () => Result): Result {
   if (wasShown && !shown.contains(node)) {
     const isSameForm = (root === document.body) === (shown === document.body);
     const follow = isSameForm ? followText : followWords;
-    const offset = line && follow(line, readText(shown));
+    const offset = line && follow(line, shown.textContent);
     const place = offset === undefined ? undefined : findPlace(offset + 1, shown);
     // Between two lines, the end of the upper one would be found.
     place?.setStart(place.startContainer, place.startOffset - 1);

@@ -14,17 +14,11 @@ export interface TextPlace {
   offset: number;
 }
 
-function readTextBefore(root: Element, node: Node, offset: number): string {
-  const range = new Range();
-  range.setStart(root, 0);
-  range.setEnd(node, offset);
-  return range.toString();
-}
-
-export const readText = (root: Element) => readTextBefore(root, root, root.childNodes.length);
-
-export function readPlace(range: Range, root = document.body): TextPlace {
-  return { text: readText(root), offset: readTextBefore(root, range.startContainer, range.startOffset).length };
+export function readPlace({ startContainer, startOffset }: Range, root = document.body): TextPlace {
+  const before = new Range();
+  before.setStart(root, 0);
+  before.setEnd(startContainer, startOffset);
+  return { text: root.textContent, offset: before.toString().length };
 }
 
 export function findPlace(offset: number, root = document.body): Range | undefined {
